@@ -18,7 +18,12 @@ export async function findExplanation(
 ): Promise<Explanation> {
   const derives: Follows = axioms => entails(axioms, statement)
   const asked = remembering(axioms => askKonclude?.(axioms, statement) ?? false)
-  const follows: Follows = axioms => decide(axioms, statement) ?? asked(axioms)
+  let isUnsure = false
+  const follows: Follows = axioms => {
+    const answer = decide(axioms, statement)
+    if (answer === undefined) isUnsure = true
+    return answer ?? asked(axioms)
+  }
   const end = Date.now() + patience
   const { found, isLate } = await findJustifications(module, {
     most: mostJustifications,
@@ -32,7 +37,7 @@ export async function findExplanation(
   return {
     justifications: isLaconic ? different(justifications) : justifications,
     isLate,
-    leftOut: outside(module).filter(axiom => !askKonclude || !isKnownToKonclude(axiom)),
+    leftOut: isUnsure ? outside(module).filter(axiom => !askKonclude || !isKnownToKonclude(axiom)) : [],
   }
 }
 

@@ -67,6 +67,8 @@ export class Concepts {
   /** Individuals with a name that belong to the concept and agree in all of the properties are the same. */
   readonly keys: { readonly concept: number; readonly properties: readonly number[] }[] = []
   readonly disjointProperties: (readonly [number, number])[] = []
+  /** What something may be, where it has to be one of several things. */
+  readonly choices: (readonly number[])[] = []
   readonly #numbers = new Map<string, number>([
     [owl("Nothing"), NOTHING],
     [owl("Thing"), THING],
@@ -234,6 +236,12 @@ export class Concepts {
 
   exclude(one: number, other: number): true {
     return this.include(this.together([one, other]), NOTHING)
+  }
+
+  /** States that whatever belongs to the concept belongs to one of the others at least. */
+  either(concept: number, others: readonly number[]): void {
+    this.rules.add(ruleKinds.EITHER, concept, this.choices.length)
+    this.choices.push(others)
   }
 
   /** States that one concept lies below the other, or takes that back. */

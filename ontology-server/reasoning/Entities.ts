@@ -28,10 +28,15 @@ export class Entities {
     return this.#texts
   }
 
+  /** -1 for a concept of something else. */
+  entityOf(concept: number): number {
+    return this.#entityOf[concept] ?? -1
+  }
+
   /** Calls back with each entity whose concept is among these. */
   eachAmong(concepts: Int32Array, visit: (entity: number) => void): void {
     for (let index = 0; index < concepts.length; index++) {
-      const entity = this.#entityOf[concepts[index]!] ?? -1
+      const entity = this.entityOf(concepts[index]!)
       if (entity >= 0) visit(entity)
     }
   }

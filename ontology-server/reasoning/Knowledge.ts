@@ -31,12 +31,13 @@ const aboutLimits: ReadonlySet<AxiomType> = new Set([
 /** What a set of axioms says, as rules. */
 export class Knowledge {
   readonly concepts = new Concepts()
-  readonly expressions = new Expressions(this.concepts)
+  readonly expressions: Expressions
   /** Axioms of which the rules say nothing, or only a part. */
   readonly outside: OwlAxiom[] = []
 
   /** Axioms about how properties lie to each other come first: all others are taken in by what links add up to. */
-  constructor(axioms: Iterable<OwlAxiom> = []) {
+  constructor(axioms: Iterable<OwlAxiom> = [], Reader: typeof Expressions = Expressions) {
+    this.expressions = new Reader(this.concepts)
     const chains: AxiomOf<"SubPropertyChainOf">[] = []
     for (const axiom of axioms) {
       if (!(this.#relate(axiom) ?? this.#state(axiom))) this.outside.push(axiom)
@@ -48,12 +49,15 @@ export class Knowledge {
   }
 
   /** The same for axioms in any order. */
-  static of(axioms: Iterable<OwlAxiom>): Knowledge {
+  static of(axioms: Iterable<OwlAxiom>, Reader?: typeof Expressions): Knowledge {
     const all = [...axioms]
-    return new Knowledge([
-      ...all.filter(({ type }) => aboutProperties.has(type)),
-      ...all.filter(({ type }) => !aboutProperties.has(type)),
-    ])
+    return new Knowledge(
+      [
+        ...all.filter(({ type }) => aboutProperties.has(type)),
+        ...all.filter(({ type }) => !aboutProperties.has(type)),
+      ],
+      Reader,
+    )
   }
 
   /**

@@ -21,14 +21,15 @@ import type { ReasoningAnswer, ReasoningRequest } from "./reasoningThread.ts"
 export class OwnEngine implements ReasoningEngine {
   #thread: Worker | undefined
   #knows = false
-  #classified: { readonly ontologies: readonly Ontology[]; readonly statedOnly: boolean } = {
+  #classified: Required<Omit<ReasoningOptions, "signal">> & { readonly ontologies: readonly Ontology[] } = {
     ontologies: [],
     statedOnly: false,
+    withCases: false,
   }
   #last: Promise<unknown> = Promise.resolve()
 
   async classify(ontologies: readonly Ontology[], options: ReasoningOptions = {}): Promise<Conclusions> {
-    const { signal, statedOnly = false } = options
+    const { signal, statedOnly = false, withCases = false } = options
     const answer = await this.#next(() => {
       const last = this.#classified
       const isSame =
@@ -38,7 +39,7 @@ export class OwnEngine implements ReasoningEngine {
         ontologies.length === last.ontologies.length &&
         // An ontology and its drafts tell by the same numbers what they state.
         ontologies.every(({ table }, index) => table === last.ontologies[index]!.table)
-      this.#classified = { ontologies, statedOnly }
+      this.#classified = { ontologies, statedOnly, withCases }
       return this.#classify(isSame, signal)
     })
     return unpackConclusions(answer)
@@ -79,12 +80,12 @@ export class OwnEngine implements ReasoningEngine {
   }
 
   async #classify(isSame: boolean, signal?: AbortSignal): Promise<PackedConclusions> {
-    const { ontologies, statedOnly } = this.#classified
+    const { ontologies, ...options } = this.#classified
     const snapshots: OntologySnapshot[] = []
     for (const ontology of ontologies)
       snapshots.push(await whileUnchanged([ontology], () => ontology.takingSnapshot()))
     const answer = await this.#ask<PackedConclusions>(
-      { type: "classify", ontologies: snapshots, statedOnly, isSame },
+      { type: "classify", ontologies: snapshots, ...options, isSame },
       signal,
     )
     this.#knows = true

@@ -54,8 +54,8 @@ export interface Placement {
   readonly shortfalls: readonly Shortfall[]
 }
 
-/** Two of the four names stand for the same way to think. */
-type Effort = "stated" | "engine" | "complete"
+/** Two of the four names stand for the same way to think; none for our engine alone with all cases tried out. */
+type Effort = "stated" | "engine" | "cases" | "complete"
 const efforts: Readonly<Record<ReasonerType, Effort>> = {
   STRUCTURAL: "stated",
   ELK: "engine",
@@ -73,7 +73,14 @@ export interface ReasoningTools {
 export interface SharedMind {
   engine?: ReasoningEngine | undefined
   /** What it thinks of now: queries speak of that. */
-  current?: { readonly of: ReasonedOntology; readonly conclusions: Conclusions } | undefined
+  current?:
+    | {
+        readonly of: ReasonedOntology
+        readonly conclusions: Conclusions
+        /** Whether it did without trying out all cases. */
+        readonly isQuick: boolean
+      }
+    | undefined
 }
 
 /** What conclusions depend on. */
@@ -109,7 +116,7 @@ export class ReasonedOntology {
   kept(type?: ReasonerType): Reasoned | undefined {
     this.#forgetOld()
     if (type) return this.#kept.get(efforts[type])
-    return this.#kept.get("complete") ?? this.#kept.get("engine")
+    return this.#kept.get("complete") ?? this.#kept.get("cases") ?? this.#kept.get("engine")
   }
 
   reason(type: ReasonerType, signal: AbortSignal): Promise<Reasoned> {
@@ -128,7 +135,7 @@ export class ReasonedOntology {
     })
     const known = this.kept(type)
     const isAsked = !known && effort === "complete" && konclude !== undefined
-    const { conclusions, shortfalls } = known ?? (await this.#reason(isAsked ? "engine" : effort, signal))
+    const { conclusions, shortfalls } = known ?? (await this.#reason(isAsked ? "cases" : effort, signal))
     const { isConsistent, outside } = conclusions
     if (!isAsked || !isConsistent || outside.length === 0) return verdict(isConsistent, shortfalls)
     try {
@@ -160,10 +167,16 @@ export class ReasonedOntology {
   }
 
   #work(effort: Effort, signal: AbortSignal): Promise<Found> {
-    return { stated: this.#followStated, engine: this.#useEngine, complete: this.#complete }[effort].call(
-      this,
-      signal,
-    )
+    switch (effort) {
+      case "stated":
+        return this.#followStated(signal)
+      case "engine":
+        return this.#askEngine(signal, "HermiT")
+      case "cases":
+        return this.#askEngine(signal, "Konclude")
+      case "complete":
+        return this.#complete(signal)
+    }
   }
 
   async #followStated(signal: AbortSignal): Promise<Found> {
@@ -176,20 +189,20 @@ export class ReasonedOntology {
     }
   }
 
-  async #useEngine(signal: AbortSignal): Promise<Found> {
-    const conclusions = await this.#classify(this.ontologies, signal)
-    return { conclusions, shortfalls: leftOut(conclusions.outside, "HermiT") }
+  async #askEngine(signal: AbortSignal, remedy: "HermiT" | "Konclude"): Promise<Found> {
+    const conclusions = await this.#classify(signal, { withCases: remedy === "Konclude" })
+    return { conclusions, shortfalls: leftOut(conclusions.outside, remedy) }
   }
 
   async #complete(signal: AbortSignal): Promise<Found> {
-    const { conclusions } = await this.#reason("engine", signal)
+    const { conclusions } = await this.#reason("cases", signal)
     const { konclude } = this.#tools
-    if (!conclusions.isConsistent || conclusions.outside.length === 0) return { conclusions, shortfalls: [] }
-    if (!konclude) return { conclusions, shortfalls: leftOut(conclusions.outside, "Konclude") }
+    if (!konclude || !conclusions.isConsistent || conclusions.outside.length === 0)
+      return { conclusions, shortfalls: leftOut(conclusions.outside, "Konclude") }
     try {
       const inquiry = new Inquiry(this.#axioms, konclude, { signal })
       const complete = await findMissing(conclusions, this.#axioms, inquiry, confirmed =>
-        this.#classify([...this.ontologies, Ontology.of(confirmed)], signal),
+        this.#classify(signal, { confirmed }),
       )
       const unsure = inquiry.isCut ? [{ reason: "notAllAsked" } as const] : []
       return {
@@ -201,12 +214,16 @@ export class ReasonedOntology {
     }
   }
 
-  async #classify(ontologies: readonly Ontology[], signal: AbortSignal): Promise<Conclusions> {
+  async #classify(
+    signal: AbortSignal,
+    { withCases = false, confirmed = [] }: { withCases?: boolean; confirmed?: readonly OwlAxiom[] },
+  ): Promise<Conclusions> {
     const mind = this.#mind
     mind.engine ??= this.#tools.newEngine()
     mind.current = undefined
-    const conclusions = await mind.engine.classify(ontologies, { signal })
-    mind.current = { of: this, conclusions }
+    const also = confirmed.length > 0 ? [Ontology.of(confirmed)] : []
+    const conclusions = await mind.engine.classify([...this.ontologies, ...also], { signal, withCases })
+    mind.current = { of: this, conclusions, isQuick: !withCases && confirmed.length === 0 }
     return conclusions
   }
 
@@ -216,7 +233,10 @@ export class ReasonedOntology {
     if (!conclusions.isConsistent) return { conclusions, shortfalls }
     // The engine may have thought about another version or draft meanwhile.
     const { current: last } = this.#mind
-    const current = last?.of === this ? last.conclusions : await this.#classify(this.ontologies, signal)
+    const current =
+      last?.of === this && !last.isQuick
+        ? last.conclusions
+        : await this.#classify(signal, { withCases: true })
     const answer = await this.#mind.engine!.query(expression, { signal })
     if (answer.isComplete && current.outside.length === 0) return { conclusions: current, answer, shortfalls }
     const { konclude } = this.#tools

@@ -3,7 +3,7 @@ import { type Axiom, type ClassExpression, isLogicalAxiom, type OwlAxiom } from 
 import { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { axiomsIn } from "../testAxioms.ts"
-import { canDecide, entails, outside } from "./entails.ts"
+import { canDecide, decide, entails, outside } from "./entails.ts"
 import { findMissing } from "./findMissing.ts"
 import { Individuals } from "./Individuals.ts"
 import { Inquiry } from "./Inquiry.ts"
@@ -214,10 +214,45 @@ test.skipIf(!konclude)("single questions are answered as by Konclude", async () 
   expect(count).toBeGreaterThan(0)
 })
 
-test.skipIf(!konclude)("with Konclude nothing is missing of what follows from either … or", async () => {
+/** Axioms of which some say "either … or" in one way or another. */
+const withChoices = (seed: number, count: number) =>
+  axiomsIn([...randomAxioms(seed, count), ...disjunctiveAxioms(seed, 3)].join("\n")).sort(
+    (one, other) => (JSON.stringify(one).length % 7) - (JSON.stringify(other).length % 7),
+  )
+
+test("trying out all cases after an edit finds what single questions find, nearly always all of it", () => {
+  let [needed, complete] = [0, 0]
+  for (const seed of seeds) {
+    const axioms = withChoices(seed, 8)
+    const ontology = Ontology.of([...declarations, ...axioms.slice(3)])
+    let reasoner = new Reasoner([ontology.snapshot()])
+    for (let edit = 0; edit <= 3; edit++) {
+      if (edit > 0) {
+        ontology.add(axioms[edit - 1]!)
+        ontology.remove(axioms[edit + 5]!)
+        if (!reasoner.update([ontology.snapshot()])) reasoner = new Reasoner([ontology.snapshot()])
+      }
+      const isOpen = reasoner.conclusions.isConsistent && reasoner.conclusions.outside.length > 0
+      reasoner.considerCases()
+      const isComplete = reasoner.conclusions.outside.length === 0
+      if (isOpen) needed++
+      if (isOpen && isComplete) complete++
+      const stated = [...ontology.axioms()].filter(isLogicalAxiom)
+      const found = new Set(concluded(reasoner))
+      for (const statement of statements) {
+        const answer = decide(stated, statement)
+        if (answer !== undefined && (isComplete || !answer))
+          expect([statement, found.has(statement)], `seed ${seed}, edit ${edit}`).toEqual([statement, answer])
+      }
+    }
+  }
+  expect(complete / needed).toBeGreaterThan(0.9)
+})
+
+test.skipIf(!konclude)("of either … or nothing is missing, with Konclude and without", async () => {
   let count = 0
   for (const seed of seeds.slice(0, 4)) {
-    const axioms = axiomsIn([...randomAxioms(seed, 5), ...disjunctiveAxioms(seed, 2)].join("\n"))
+    const axioms = withChoices(seed, 5)
     const classify = async (confirmed: readonly OwlAxiom[]) =>
       unpackConclusions(
         new Reasoner([Ontology.of([...declarations, ...axioms, ...confirmed]).snapshot()]).conclusions,
@@ -228,9 +263,11 @@ test.skipIf(!konclude)("with Konclude nothing is missing of what follows from ei
     const answers = await Promise.all(statements.map(statement => single.follows(statement)))
     if (inquiry.isCut || answers.includes(undefined)) continue
     count++
-    expect(concluded({ conclusions }), `seed ${seed}`).toEqual(
-      statements.filter((_, index) => answers[index]),
-    )
+    const expected = statements.filter((_, index) => answers[index])
+    expect(concluded({ conclusions }), `seed ${seed}`).toEqual(expected)
+    const alone = new Reasoner([Ontology.of([...declarations, ...axioms]).snapshot()])
+    alone.considerCases()
+    if (alone.conclusions.outside.length === 0) expect(concluded(alone), `seed ${seed}`).toEqual(expected)
   }
   expect(count).toBeGreaterThan(0)
 })

@@ -1,12 +1,13 @@
 import type { ClassExpression, EntityKind, Iri, OwlAxiom } from "../owl/axioms.ts"
 import type { OntologySnapshot } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
+import { Cases } from "./Cases.ts"
 import { NOTHING } from "./Concepts.ts"
 import { Entities } from "./Entities.ts"
 import { individualsOf } from "./individualsOf.ts"
 import { aboutProperties, Knowledge } from "./Knowledge.ts"
 import { mentions } from "./mentions.ts"
-import type { NumberLists } from "./NumberLists.ts"
+import { listAt, type NumberLists } from "./NumberLists.ts"
 import { oppositeOf } from "./oppositeOf.ts"
 import { type Classified, placeQuery } from "./placeQuery.ts"
 import { alternatives, conjuncts } from "./plainExpression.ts"
@@ -60,22 +61,29 @@ const mostChanges = 1000
 
 /** Works out what follows from one ontology with its imports, and keeps it in mind for questions. */
 export class Reasoner implements Classified {
-  readonly #knowledge: Knowledge
-  readonly #saturation: Saturation
+  #knowledge = new Knowledge()
+  #saturation = new Saturation(this.#knowledge.concepts)
   #stated: readonly Statements[]
   #conclusions: PackedConclusions
   classes = new Entities([], () => 0)
   individuals = new Entities([], () => 0)
   order: NumberLists = { starts: new Int32Array(1), numbers: new Int32Array() }
+  /** What trying out all cases has told. */
+  #found: readonly OwlAxiom[] = []
+  #cases: Cases | undefined
   /** By class: what its members belong to, where only supposing some shows it. */
   #supposed: ReadonlyMap<number, Int32Array> = new Map()
 
   constructor(ontologies: readonly OntologySnapshot[], statedOnly = false) {
     this.#stated = ontologies.map(ontology => new Statements(ontology))
-    this.#knowledge = new Knowledge(inOrder(this.#stated, statedOnly))
+    this.#conclusions = this.#begin(statedOnly)
+  }
+
+  #begin(statedOnly = false): PackedConclusions {
+    this.#knowledge = new Knowledge(inOrder(this.#stated, this.#found, statedOnly))
     this.#name()
     this.#saturation = new Saturation(this.#knowledge.concepts)
-    this.#conclusions = this.#conclude()
+    return this.#conclude()
   }
 
   get conclusions(): PackedConclusions {
@@ -92,7 +100,12 @@ export class Reasoner implements Classified {
     const last = this.#stated
     this.#stated = ontologies.map(ontology => new Statements(ontology))
     const added = this.#stated.flatMap((statements, index) => statements.missingIn(last[index]!))
-    const removed = last.flatMap((statements, index) => statements.missingIn(this.#stated[index]!))
+    const removed = [
+      ...last.flatMap((statements, index) => statements.missingIn(this.#stated[index]!)),
+      ...this.#found,
+    ]
+    this.#found = []
+    this.#cases = undefined
     if (added.length + removed.length > mostChanges) return false
     const since = this.#knowledge.concepts.rules.next
     const lost = this.#knowledge.change(added, removed)
@@ -106,6 +119,26 @@ export class Reasoner implements Classified {
     this.#saturation.resume(since)
     this.#conclusions = this.#conclude()
     return true
+  }
+
+  /** Tries out all cases for what the rules alone do not tell. */
+  considerCases(): void {
+    const { isConsistent, outside } = this.#conclusions
+    if (!isConsistent || outside.length === 0) return
+    const cases = new Cases(this.#axioms(), this)
+    this.#cases = cases
+    const since = this.#knowledge.concepts.rules.next
+    this.#found = cases.findMissing()
+    if (this.#found.length > 0) {
+      const isTakenIn = this.#knowledge.change(this.#found, []) !== undefined
+      if (isTakenIn) this.#saturation.resume(since)
+      this.#conclusions = isTakenIn ? this.#conclude() : this.#begin()
+    }
+    this.#conclusions = { ...this.#conclusions, outside: cases.outside.slice(0, mostOutside) }
+  }
+
+  #axioms(): OwlAxiom[] {
+    return this.#stated.flatMap(axioms => [...axioms.read(() => true)])
   }
 
   #name(): void {
@@ -135,7 +168,7 @@ export class Reasoner implements Classified {
     const { outside, concepts } = this.#knowledge
     const { isCut, doubts } = concepts
     if (!isCut && doubts.size === 0) return outside
-    const stated = this.#stated.flatMap(axioms => [...axioms.read(() => true)])
+    const stated = this.#axioms()
     const types = new Set([
       ...(isCut ? aboutLinks : []),
       ...(doubts.has("values") ? aboutValues : []),
@@ -225,9 +258,24 @@ export class Reasoner implements Classified {
         clashes.every(pairOf => this.heldBy(pairOf.get(concept) ?? concept).includes(NOTHING))
       )
     }
+    const { outside } = this.#knowledge
+    if (isComplete && outside.length === 0 && !concepts.isCut && concepts.doubts.size === 0)
+      return { ...placeQuery(this, possible, isIn), isComplete }
+    this.#cases ??= new Cases(this.#axioms(), this)
+    const place = this.#cases.place(expression, isIn)
+    const above = place.above?.flatMap(index => [...listAt(this.order, index)])
+    const alsoAbove = above?.map(index => this.classes.concepts[index]!) ?? []
+    const alsoIn = new Set([
+      ...place.below.map(index => this.classes.concepts[index]!),
+      ...place.instances.map(index => this.individuals.concepts[index]!),
+    ])
     return {
-      ...placeQuery(this, possible, isIn),
-      isComplete: isComplete && !concepts.isCut && concepts.doubts.size === 0,
+      ...placeQuery(
+        this,
+        above ? possible.map(held => Int32Array.from([...held, ...alsoAbove])) : [],
+        concept => alsoIn.has(concept) || isIn(concept),
+      ),
+      isComplete: place.isComplete,
     }
   }
 
@@ -270,11 +318,17 @@ export class Reasoner implements Classified {
 }
 
 /** Those about properties come first, see `Knowledge`. */
-function* inOrder(stated: readonly Statements[], statedOnly: boolean): Generator<OwlAxiom> {
-  for (const isFirst of [true, false])
+function* inOrder(
+  stated: readonly Statements[],
+  found: readonly OwlAxiom[],
+  statedOnly: boolean,
+): Generator<OwlAxiom> {
+  for (const isFirst of [true, false]) {
     for (const axioms of stated)
       for (const axiom of axioms.read(type => aboutProperties.has(type) === isFirst))
         if (!statedOnly || isStatedHierarchy(axiom)) yield axiom
+    yield* found.filter(({ type }) => aboutProperties.has(type) === isFirst)
+  }
 }
 
 function isStatedHierarchy(axiom: OwlAxiom): boolean {

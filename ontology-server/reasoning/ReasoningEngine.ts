@@ -51,6 +51,8 @@ export interface ReasoningOptions {
   readonly signal?: AbortSignal
   /** Takes only hierarchies as they are stated: between named classes, between properties, and types of individuals. */
   readonly statedOnly?: boolean
+  /** Also tries out all cases where something has to be one of several things, as far as there is time for that. */
+  readonly withCases?: boolean
 }
 
 /**

@@ -20,6 +20,8 @@ export const ruleKinds = {
   SELF: 7,
   /** A is the class of one individual alone. */
   INDIVIDUAL: 8,
+  /** Whatever is in A is in one of the concepts of choice x, see `Concepts.choices`. Only worlds go into that. */
+  EITHER: 9,
 } as const
 
 export const X = 1

@@ -10,6 +10,18 @@ interface Known {
   readonly count: number
   /** Whether more follows from some of these than from others. */
   readonly isOpen: boolean
+  /** Sets of which it has to be in one, if that is all that is known. */
+  readonly choice: readonly number[]
+  /** How many values there are from which nothing more follows. */
+  readonly spare: number
+}
+
+const unknown: Known = {
+  concepts: [],
+  count: Number.POSITIVE_INFINITY,
+  isOpen: false,
+  choice: [],
+  spare: Number.POSITIVE_INFINITY,
 }
 
 /** Says to which sets of values something belongs that lies in several of them. */
@@ -33,7 +45,7 @@ export class ValueRules {
       const set = sets.get(concept)
       if (set) values = values ? values.and(set) : set
     }
-    if (!values) return { concepts: [], count: Number.POSITIVE_INFINITY, isOpen: false }
+    if (!values) return unknown
     const { rules } = this.#terms
     if (this.#rules !== rules.next) {
       this.#rules = rules.next
@@ -47,18 +59,29 @@ export class ValueRules {
   }
 
   #find(values: ValueSet): Known {
-    if (values.isEmpty) return { concepts: [NOTHING], count: 0, isOpen: false }
+    if (values.isEmpty) return { ...unknown, concepts: [NOTHING], count: 0, spare: 0 }
     const few = values.values(mostCounted)
-    const count = few?.length ?? Number.POSITIVE_INFINITY
+    const count = countOf(few)
     const concepts = few?.length === 1 ? [this.#terms.valuesIn(values)] : []
-    const partly: ValueSet[] = []
+    const partly: (readonly [concept: number, ValueSet])[] = []
     for (const [concept, set] of this.#sets) {
       if (values.isWithin(set)) concepts.push(concept)
-      else if (!values.and(set).isEmpty) partly.push(set)
+      else if (!values.and(set).isEmpty) partly.push([concept, set])
     }
     // It may be in either of them, and has to be in one.
-    if (partly.length > 1 && partly.reduce((rest, set) => rest.without(set), values).isEmpty)
-      this.#terms.doubts.add("values")
-    return { concepts, count, isOpen: partly.length > 0 }
+    const rest = partly.reduce((left, [, set]) => left.without(set), values)
+    const hasToChoose = partly.length > 1 && rest.isEmpty
+    if (hasToChoose) this.#terms.doubts.add("values")
+    return {
+      concepts,
+      count,
+      isOpen: partly.length > 0,
+      choice: hasToChoose ? partly.map(([concept]) => concept) : [],
+      spare: countOf(rest.values(mostCounted)),
+    }
   }
+}
+
+function countOf(values: readonly unknown[] | undefined): number {
+  return values?.length ?? Number.POSITIVE_INFINITY
 }

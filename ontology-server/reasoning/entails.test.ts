@@ -183,7 +183,7 @@ test.each([
   // Either value leads to the contradiction.
   [
     'ClassAssertion(DataSomeValuesFrom(:p xsd:boolean) :a) SubClassOf(DataHasValue(:p "true"^^xsd:boolean) owl:Nothing) SubClassOf(DataHasValue(:p "false"^^xsd:boolean) owl:Nothing)',
-    undefined,
+    true,
   ],
   // Nobody knows which other literals mean the same.
   [twice('"<a/>"^^rdf:XMLLiteral', '"<a></a>"^^rdf:XMLLiteral'), undefined],
@@ -191,10 +191,43 @@ test.each([
   expect(decide(read(axioms), contradiction)).toBe(answer)
 })
 
-test("where things may be the same, their number is open", () => {
-  const axioms = read(`SubClassOf(ObjectMinCardinality(2 :r) :Big) ObjectPropertyAssertion(:r :a :b)
-    ObjectPropertyAssertion(:r :a :c)`)
-  expect(decide(axioms, read("ClassAssertion(:Big :a)")[0]!)).toBeUndefined()
+const few = "SubClassOf(ObjectMinCardinality(2 :r) :Big) ObjectPropertyAssertion(:r :a :b)"
+const pizza = `SubClassOf(:Margherita :Pizza) SubClassOf(:Margherita ObjectAllValuesFrom(:has ObjectUnionOf(:Tomato :Cheese)))
+  DisjointClasses(:Meat :Tomato :Cheese) SubClassOf(:Salami :Meat) SubClassOf(:Hot ObjectSomeValuesFrom(:has :Salami))
+  EquivalentClasses(:Vegetarian ObjectIntersectionOf(:Pizza ObjectComplementOf(ObjectSomeValuesFrom(:has :Meat))))
+  EquivalentClasses(:Other ObjectIntersectionOf(:Pizza ObjectComplementOf(:Vegetarian)))`
+
+test.each([
+  ["SubClassOf(:A ObjectUnionOf(:B :C)) SubClassOf(:B :D) SubClassOf(:C :D)", "SubClassOf(:A :D)", true],
+  ["SubClassOf(:A ObjectUnionOf(:B :C)) SubClassOf(:B :D)", "SubClassOf(:A :D)", false],
+  [pizza, "SubClassOf(:Margherita :Vegetarian)", true],
+  [pizza, "SubClassOf(ObjectIntersectionOf(:Hot :Pizza) :Other)", true],
+  [pizza, "SubClassOf(:Pizza :Vegetarian)", false],
+  // Whoever is not the same as the other one is different from it.
+  [`${few} ObjectPropertyAssertion(:r :a :c)`, "ClassAssertion(:Big :a)", false],
+  [
+    `${few} ObjectPropertyAssertion(:r :a :c) ClassAssertion(:B :b) ClassAssertion(ObjectComplementOf(:B) :c)`,
+    "ClassAssertion(:Big :a)",
+    true,
+  ],
+  // Oedipus killed his father and married his mother; their son Polynices has a son who killed nobody.
+  [
+    `ObjectPropertyAssertion(:child :iokaste :oedipus) ObjectPropertyAssertion(:child :iokaste :polynices)
+     ObjectPropertyAssertion(:child :oedipus :polynices) ObjectPropertyAssertion(:child :polynices :thersander)
+     ClassAssertion(:Killer :oedipus) ClassAssertion(ObjectComplementOf(:Killer) :thersander)`,
+    "ClassAssertion(ObjectSomeValuesFrom(:child ObjectIntersectionOf(:Killer ObjectSomeValuesFrom(:child ObjectComplementOf(:Killer)))) :iokaste)",
+    true,
+  ],
+  // Everybody has a parent, who has a parent, and so on.
+  [
+    `SubClassOf(:Person ObjectSomeValuesFrom(:parent :Person)) SubClassOf(:Person ObjectUnionOf(:Rich :Poor))
+     InverseObjectProperties(:parent :child) InverseFunctionalObjectProperty(:parent) SubClassOf(:Rich ObjectAllValuesFrom(:child :Rich))`,
+    "SubClassOf(:Poor ObjectSomeValuesFrom(:parent :Poor))",
+    false,
+  ],
+  ["HasKey(:A () (:n)) SubClassOf(:B ObjectOneOf(:a :b))", "SubClassOf(:B :A)", false],
+])("%s makes %s true in every case: %s", (axioms, statement, answer) => {
+  expect(decide(read(axioms), read(statement)[0]!)).toBe(answer)
 })
 
 test("at most a thousand million is no condition", () => {

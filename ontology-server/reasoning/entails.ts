@@ -1,4 +1,5 @@
 import type { OwlAxiom } from "../owl/axioms.ts"
+import { CaseExpressions } from "./CaseExpressions.ts"
 import { NOTHING, THING } from "./Concepts.ts"
 import { inclusionsOf } from "./inclusionsOf.ts"
 import { Knowledge } from "./Knowledge.ts"
@@ -6,6 +7,7 @@ import { oppositeOf } from "./oppositeOf.ts"
 import { alternatives, conjuncts } from "./plainExpression.ts"
 import { propertyInclusions } from "./propertyInclusions.ts"
 import { Saturation } from "./Saturation.ts"
+import { Worlds } from "./Worlds.ts"
 
 /** Whether whatever is like an example, of which nothing else is known, belongs to the wanted concept. */
 interface Question {
@@ -26,6 +28,10 @@ export function entails(axioms: Iterable<OwlAxiom>, statement: OwlAxiom): boolea
 
 /** The same; undefined when the engine does not find it and cannot be sure. */
 export function decide(axioms: Iterable<OwlAxiom>, statement: OwlAxiom): boolean | undefined {
+  return decideByRules(axioms, statement) ?? decideByCases(axioms, statement)
+}
+
+function decideByRules(axioms: Iterable<OwlAxiom>, statement: OwlAxiom): boolean | undefined {
   const knowledge = Knowledge.of(axioms)
   const questions = questionsOf(statement, knowledge)
   if (questions.every(question => isTrue(question, knowledge))) return true
@@ -35,6 +41,22 @@ export function decide(axioms: Iterable<OwlAxiom>, statement: OwlAxiom): boolean
     !knowledge.concepts.isCut &&
     questions.every(({ wanted, isWhole }) => wanted !== undefined && isWhole)
   return isSure ? false : undefined
+}
+
+/** Tries out all cases where something has to be one of several things. */
+export function decideByCases(axioms: Iterable<OwlAxiom>, statement: OwlAxiom): boolean | undefined {
+  const knowledge = Knowledge.of(axioms, CaseExpressions)
+  const questions = questionsOf(statement, knowledge)
+  const worlds = new Worlds(knowledge.concepts)
+  worlds.supposeIndividuals()
+  const exceptions = questions.map(({ example, wanted }) =>
+    worlds.find([example], wanted === undefined ? [] : [wanted]),
+  )
+  if (exceptions.every(exception => exception === false)) return true
+  const isSure =
+    knowledge.outside.length === 0 &&
+    questions.every(({ wanted, isWhole }) => wanted !== undefined && isWhole)
+  return isSure && exceptions.some(exception => exception) ? false : undefined
 }
 
 /** Whether `entails` finds the statement whenever it follows from axioms that the engine takes in. */

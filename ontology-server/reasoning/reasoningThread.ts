@@ -10,6 +10,7 @@ export type ReasoningRequest =
       readonly type: "classify"
       readonly ontologies: readonly OntologySnapshot[]
       readonly statedOnly: boolean
+      readonly withCases: boolean
       /** Whether these are the ontologies that were classified last, changed or not. */
       readonly isSame: boolean
     }
@@ -25,7 +26,8 @@ parentPort?.on("message", (request: ReasoningRequest) => parentPort?.postMessage
 function answer(request: ReasoningRequest): ReasoningAnswer {
   if (request.type === "query") return reasoner.query(request.expression)
   if (request.type === "relations") return reasoner.relationsOf(request.individual)
-  const { ontologies, statedOnly, isSame } = request
+  const { ontologies, statedOnly, withCases, isSame } = request
   if (!isSame || !reasoner.update(ontologies)) reasoner = new Reasoner(ontologies, statedOnly)
+  if (withCases) reasoner.considerCases()
   return reasoner.conclusions
 }

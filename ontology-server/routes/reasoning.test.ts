@@ -3,7 +3,6 @@ import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
 import type { PropertyAssertion } from "../../protocol/entities.ts"
 import type { InferredNode } from "../../protocol/routes/reasoning.ts"
-import { Konclude } from "../reasoning/Konclude.ts"
 import { serverWith, temporaryFolder, testServer } from "../testServer.ts"
 
 const iri = (name: string) => `http://x.org/f#${name}`
@@ -234,24 +233,28 @@ test("imports count from the first question on, and those that are missing are n
 
 const pets = `SubClassOf(:Pet ObjectUnionOf(:Cat :Dog)) SubClassOf(:Cat :Animal) SubClassOf(:Dog :Animal)`
 
-test("an ontology outside the engine's fragment says so", async () => {
+/** Nothing but Konclude knows what follows when everything is linked with everything. */
+const everywhere = "SubClassOf(:Pet ObjectSomeValuesFrom(owl:topObjectProperty :Cat))"
+
+test("what a reasoner leaves out it says", async () => {
   vi.stubEnv("PATH", "")
   onTestFinished(() => void vi.unstubAllEnvs())
-  const { reasoner } = await serverWithFamily(pets)
+  const { reasoner } = await serverWithFamily(`${pets} ${everywhere}`)
   const warning = async (reasonerType: string) =>
     (await reasoner("snapshot", { reasonerType })).downgradedWarning
-  const leftOut = "left out one axiom: Pet SubClassOf Cat or Dog."
-  expect(await warning("ELK")).toBe(
-    `Some conclusions may be missing. ELK ${leftOut} Choose HermiT for the complete answer.`,
+  expect(await warning("ELK")).toMatch(
+    /^Some conclusions may be missing\. ELK left out 2 axioms, such as .* Choose HermiT for the complete answer\.$/,
   )
   expect(await warning("HERMIT")).toContain(
-    `HermiT ${leftOut} For the complete answer, install the program Konclude`,
+    "HermiT left out one axiom: Pet SubClassOf owl:topObjectProperty some Cat. For the complete answer, install the program Konclude",
   )
   expect(await warning("STRUCTURAL")).toContain("Structural follows stated hierarchies only.")
 })
 
-test.skipIf(!Konclude.find())("with Konclude its conclusions are complete", async () => {
-  const { reasoner } = await serverWithFamily(pets)
+test("without any other program the conclusions from either … or are complete", async () => {
+  vi.stubEnv("PATH", "")
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { reasoner, post } = await serverWithFamily(pets)
   const { downgradedWarning } = await reasoner("snapshot", { reasonerType: "HERMIT" })
   expect(downgradedWarning).toBeUndefined()
   const query = { reasonerType: "HERMIT", classIri: iri("Animal") }
@@ -260,6 +263,15 @@ test.skipIf(!Konclude.find())("with Konclude its conclusions are complete", asyn
     { label: "Dog" },
     { label: "Pet" },
   ])
+  const asked = { expression: "Cat or Dog", queryTypes: ["subclasses", "superclasses"] }
+  const { results, downgradedWarning: gap } = await post("/api/ontology/{pid}/dl-query", asked)
+  expect({ results, gap }).toMatchObject({
+    results: {
+      subclasses: [{ label: "Cat" }, { label: "Dog" }, { label: "Pet" }],
+      superclasses: [{ label: "Animal" }],
+    },
+    gap: undefined,
+  })
 })
 
 test("long work becomes a job, which ends with its programs when it is cancelled", async () => {
@@ -268,7 +280,7 @@ test("long work becomes a job, which ends with its programs when it is cancelled
   await writeFile(join(folder, "Konclude"), program, { mode: 0o700 })
   vi.stubEnv("PATH", folder)
   onTestFinished(() => void vi.unstubAllEnvs())
-  const { read, ask } = await serverWithFamily(pets)
+  const { read, ask } = await serverWithFamily(everywhere)
   const started = await read("/api/ontology/{pid}/reasoner/snapshot", { reasonerType: "HERMIT" })
   expect(started).toEqual({ async: true, jobId: started.jobId, taskId: started.jobId })
   const path = `/api/ontology/{pid}/reasoner/jobs/${started.jobId}`
