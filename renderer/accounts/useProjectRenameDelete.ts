@@ -42,9 +42,7 @@ export function useProjectRenameDelete({
       void loadData()
     } catch (error) {
       console.error("Error renaming project:", error)
-      const reason = apiErrorText(error, "Please try again.")
-      setRenameError(reason)
-      showToast(`Failed to rename project: ${reason}`, "error")
+      setRenameError(`Failed to rename project: ${apiErrorText(error, "Please try again.")}`)
     } finally {
       setIsSavingName(false)
     }

@@ -120,11 +120,14 @@ function SystemSettings() {
   } = settings ?? {}
   return (
     <div className="flex flex-col gap-6">
-      {notice && (
-        <Notice tone={notice.type} className="sticky top-0 z-10 bg-raised">
-          {notice.message}
-        </Notice>
-      )}
+      {/* It takes no room, so that nothing moves away from under the pointer. */}
+      <div className="sticky top-0 z-10 -mb-6 h-0">
+        {notice && (
+          <Notice tone={notice.type} className="bg-raised">
+            {notice.message}
+          </Notice>
+        )}
+      </div>
       {!settings && (
         <Notice
           tone="warning"

@@ -36,7 +36,7 @@ export function WorkspaceMembersSection({ teamMembers, onInvite, ...facts }: Wor
       {teamMembers.length === 0 ? (
         <p className="px-5 pb-3 text-muted">No workspace members yet</p>
       ) : (
-        <ul className="min-h-0 overflow-y-auto px-5 pb-2">
+        <ul className="min-h-0 max-w-3xl overflow-y-auto px-5 pb-2">
           {teamMembers.map(row => (
             <WorkspaceMemberRow key={row.id} row={row} {...facts} />
           ))}
