@@ -2,7 +2,6 @@ import { ArrowRight, FileText } from "lucide-react"
 import { useId } from "react"
 import { Button } from "../../ui/Button.tsx"
 import { CheckBox } from "../../ui/CheckBox.tsx"
-import { Notice } from "../../ui/Notice.tsx"
 import { Select } from "../../ui/Select.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { StepButtons, StepHeading } from "./StepParts.tsx"
@@ -95,8 +94,7 @@ export function ChooseSource({
           </div>
         )}
       </fieldset>
-      {error && <Notice tone="error">{error}</Notice>}
-      <StepButtons>
+      <StepButtons error={error}>
         <Button onClick={onClose}>Cancel</Button>
         <Button
           look="primary"

@@ -5,7 +5,6 @@ import { Button } from "../../ui/Button.tsx"
 import { CheckBox } from "../../ui/CheckBox.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { Field } from "../../ui/Field.tsx"
-import { Notice } from "../../ui/Notice.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { MergeConflictPanel } from "./MergeConflictPanel.tsx"
 import { defaultSuffix } from "./mergeConflicts.ts"
@@ -67,7 +66,7 @@ export function ConfigureMerge({ wizard }: { readonly wizard: MergeWizardState }
         </Field>
       )}
       {strategy === "MANUAL_RESOLUTION" && hasConflicts && <MergeConflictPanel wizard={wizard} />}
-      <StepButtons>
+      <StepButtons error={error}>
         <Button disabled={busy === "merging"} onClick={() => setStep(2)}>
           Back
         </Button>
@@ -81,7 +80,6 @@ export function ConfigureMerge({ wizard }: { readonly wizard: MergeWizardState }
           {busy === "merging" ? "Merging..." : "Execute Merge"}
         </Button>
       </StepButtons>
-      {error && <Notice tone="error">{error}</Notice>}
     </>
   )
 }

@@ -77,8 +77,7 @@ export function MergeCompleted({
           the file is imported again.
         </Notice>
       )}
-      {error && <Notice tone="error">{error}</Notice>}
-      <StepButtons>
+      <StepButtons error={error}>
         <Button
           icon={<Download size={14} />}
           busy={busy === "downloading"}

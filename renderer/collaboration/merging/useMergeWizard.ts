@@ -138,7 +138,7 @@ export function useMergeWizard({
     try {
       const isNewFile = destination.kind === "newFile"
       const id = result?.targetProjectId || projectId
-      const { content, fileName } = await downloadMerged(id, "Download failed", isNewFile)
+      const { content, fileName } = await downloadMerged(id, "the server refused it.", isNewFile)
       downloadBlob(content, fileName ?? `${projectTitle}-merged.owl`)
     } catch (failure) {
       console.error("Error downloading merged ontology:", failure)

@@ -9,8 +9,8 @@ import {
   canReview,
   draftMode,
   isProjectDraftEditor,
-  isProjectViewer,
   isShared,
+  isViewOnly,
   showPullRequestsButton,
 } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
@@ -130,7 +130,7 @@ function EditMode() {
     isProjectShared: isShared(model),
     requireDraftForMembers: model.draftSettings?.requireDraftForMembers ?? false,
     isDraftEditorRole: isProjectDraftEditor(model),
-    isViewerRole: isProjectViewer(model),
+    isViewerRole: isViewOnly(model),
   }))
   return (
     <DraftModeToggle
