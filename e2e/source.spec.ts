@@ -39,7 +39,7 @@ test("a label changed in the source shows in the tree, and the source follows wh
   await expect(line('"Beer"')).toBeVisible()
   await expect(line("# brewed")).toBeVisible()
   await button("Functional").click()
-  await expect(notice("Comments typed here do not last")).toBeVisible()
+  await expect(notice("Only the file’s own format keeps comments")).toBeVisible()
 })
 
 test("edited source is never lost: not to a mistake, another tab or format, an edit elsewhere or a closed window", async ({

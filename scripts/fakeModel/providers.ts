@@ -265,8 +265,9 @@ function listOf(value: unknown): Wire[] {
   return Array.isArray(value) ? value.filter(isRecord) : []
 }
 
-/** Tool results may be texts in JSON. */
+/** Tool results may be texts in JSON; a refusal stands beside what is told of the call. */
 function parsed(content: unknown): ToolResult {
   const value: unknown = typeof content === "string" ? JSON.parse(content) : content
+  if (isRecord(value) && isRecord(value.result) && "error" in value.result) return value.result
   return isRecord(value) && ("error" in value || "result" in value) ? value : { result: value }
 }
