@@ -242,6 +242,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
           <NoRows
             {...{ kind, viewMode, searchQuery }}
             onAdd={add}
+            failure={props.failure}
             onExplainContradiction={props.onExplainContradiction}
           />
         )}

@@ -1,11 +1,12 @@
 import { SearchX, TriangleAlert } from "lucide-react"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
-import type { HierarchyViewMode } from "../ontology/HierarchyNode.ts"
+import type { HierarchyNode, HierarchyViewMode } from "../ontology/HierarchyNode.ts"
 import { Button } from "../ui/Button.tsx"
 import { EmptyState } from "../ui/EmptyState.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 import type { AddMode } from "./hierarchyCommands.ts"
+import type { EntityHierarchyPanelProps } from "./hierarchyPanelProps.ts"
 
 export function LoadingRows({ kind }: { readonly kind: EntityKind }) {
   return (
@@ -43,12 +44,26 @@ interface NoRowsProps {
   readonly viewMode: HierarchyViewMode
   readonly searchQuery: string
   readonly onAdd: (mode: AddMode) => void
+  readonly failure: EntityHierarchyPanelProps<HierarchyNode>["failure"]
   /** Given where the ontology contradicts itself. */
   readonly onExplainContradiction: (() => void) | undefined
 }
 
 /** Why there is nothing to see, and what to do about it. */
-export function NoRows({ kind, viewMode, searchQuery, onAdd, onExplainContradiction }: NoRowsProps) {
+export function NoRows(props: NoRowsProps) {
+  const { kind, viewMode, searchQuery, onAdd, failure, onExplainContradiction } = props
+  if (failure) {
+    return (
+      <EmptyState
+        icon={<TriangleAlert size={28} className="text-warning" />}
+        title={`The ${entityKindLooks[kind].label.toLowerCase()} could not be loaded`}
+        actions={<Button onClick={failure.onRetry}>Retry</Button>}
+        className="flex-1"
+      >
+        {failure.reason}
+      </EmptyState>
+    )
+  }
   if (searchQuery) return <EmptyState title={`No items found for "${searchQuery}".`} className="flex-1" />
   if (viewMode === "inferred" && onExplainContradiction) {
     return (

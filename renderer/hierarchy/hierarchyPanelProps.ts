@@ -64,6 +64,8 @@ export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
   readonly unavailable?: ReadonlyMap<string, string>
   readonly isViewOnly?: boolean
   readonly onViewOnlyAction?: () => void
+  /** Why there is nothing to show, when it could not be read, and how to try again. */
+  readonly failure?: { readonly reason: string; readonly onRetry: () => void } | undefined
   /** Given where the ontology contradicts itself, so that nothing sensible can be inferred. */
   readonly onExplainContradiction?: (() => void) | undefined
   /** Below the rows. */

@@ -5,6 +5,7 @@ import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { contradictsItself } from "../model/reasoner/consistency.ts"
 import { viewModeOf } from "../model/trees/hierarchySources.ts"
+import { listFailure } from "../model/trees/shownKind.ts"
 import type { EditorScreenModel } from "../model/types.ts"
 import { entityKinds } from "./entityKinds.ts"
 import { OutdatedInference } from "./OutdatedInference.tsx"
@@ -45,6 +46,7 @@ export function HierarchyPane() {
     place: model.treePlaces[model.entitiesTab],
   }))
   const { dragsClasses } = creationHabits(useEditorScreen(model => model.savedEntityPreferences))
+  const failure = useEditorScreen(listFailure)
   const isContradictory = useEditorScreen(contradictsItself)
   const handlers = store.getState()
   useEffect(() => () => store.getState().showParents([]), [store])
@@ -78,6 +80,7 @@ export function HierarchyPane() {
           <OutdatedInference />
         </>
       }
+      failure={failure === undefined ? undefined : { reason: failure, onRetry: handlers.readShownList }}
       onExplainContradiction={isContradictory ? () => void handlers.explainInconsistency() : undefined}
     />
   )

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { ClassItem } from "../../../ontology/classItem.ts"
 import { answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
+import { listFailure } from "./shownKind.ts"
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -41,6 +42,25 @@ test("a list stays while the server warms up", async () => {
   await vi.advanceTimersByTimeAsync(60_000)
   await refreshed
   expect(store.getState().individuals).toBe(individuals)
+})
+
+test("a list that could not be read is not taken for an empty one", async () => {
+  let isBroken = true
+  answerRequests({
+    "GET /api/ontology/individuals": () => {
+      if (isBroken) throw new Error("The disk is full")
+      return { data: [{ id: "i", label: "i" }] }
+    },
+  })
+  vi.spyOn(console, "error").mockImplementation(() => {})
+  const store = openScreen()
+  store.setState({ entitiesTab: "Individuals" })
+  await store.getState().readShownList()
+  expect(listFailure(store.getState())).toBe("The disk is full")
+  isBroken = false
+  await store.getState().readShownList()
+  expect(listFailure(store.getState())).toBeUndefined()
+  expect(store.getState()).toMatchObject({ individuals: [{ id: "i" }], isLoadingIndividuals: false })
 })
 
 test("a changed entity goes where it belongs, whatever the user looks at by then", () => {

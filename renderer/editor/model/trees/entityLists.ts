@@ -1,5 +1,6 @@
 import type { RouteAddress } from "../../../../protocol/routes/routeAddress.ts"
 import { apiClient } from "../../../core/apiClient.ts"
+import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { getWithWarmupRetry } from "../../../core/desktopFastPaths.ts"
 import { isPublicEditing, requestAddress } from "../../../core/draftRequests.ts"
 import { listIn, unwrapInnermost } from "../../../core/serverAnswers.ts"
@@ -31,6 +32,8 @@ export interface EntityListGroup {
     /** At most 10,000; `metadata` knows how many there are. */
     readonly individuals: readonly IndividualItem[]
     readonly datatypes: readonly DatatypeItem[]
+    /** Why lists could not be read the last time. */
+    readonly listFailures: Readonly<Partial<Record<EntityList, string>>>
   }
   readonly operations: {
     /** Reads everything but the class tree of an ontology that is being opened. */
@@ -57,6 +60,8 @@ export interface EntityListGroup {
   }
 }
 
+export type EntityList = "properties" | "annotationProperties" | "individuals" | "datatypes"
+
 type SectionFlag = keyof ReturnType<typeof sectionsLoading>
 
 /** The list is cut there; the search finds all. */
@@ -73,15 +78,26 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
     annotationPropertyHierarchy: [],
     individuals: [],
     datatypes: [],
+    listFailures: {},
   },
   operations: (set, get) => {
     /** Null when the server still warms up after all attempts or nobody needs the list any more. */
     async function readList<Answer>(
       request: ScreenRequest,
+      list: EntityList,
       url: RouteAddress<Answer>,
     ): Promise<Answer | null> {
       if (!request.isCurrent()) return null
-      const answer = await request.answer(getWithWarmupRetry(url, { signal: request.signal }))
+      const note = (failure?: string) =>
+        request.set(({ listFailures: { [list]: _former, ...others } }) => ({
+          listFailures: failure === undefined ? others : { ...others, [list]: failure },
+        }))
+      const reading = getWithWarmupRetry(url, { signal: request.signal })
+      const answer = await request.answer(reading).catch(error => {
+        note(apiErrorText(error, "The server did not answer."))
+        throw error
+      })
+      note()
       if (answer === undefined) {
         console.warn(`[Dashboard] ${url} is still warming after retries — keeping the current list`)
       }
@@ -90,14 +106,18 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
 
     async function readProperties(request: ScreenRequest): Promise<void> {
       const params = { pid: request.projectId }
-      const answer = await readList(request, requestAddress("GET /api/ontology/properties/{pid}", { params }))
+      const answer = await readList(
+        request,
+        "properties",
+        requestAddress("GET /api/ontology/properties/{pid}", { params }),
+      )
       if (answer) request.set(buildPropertyHierarchies(answer))
     }
 
     async function readAnnotationProperties(request: ScreenRequest): Promise<readonly PropertyItem[]> {
       const params = { pid: request.projectId }
       const url = requestAddress("GET /api/ontology/annotation-properties/{pid}", { params })
-      const answer = await readList(request, url)
+      const answer = await readList(request, "annotationProperties", url)
       if (!answer) return []
       const built = buildAnnotationProperties(listIn(answer, "annotationProperties") ?? [])
       request.set(built)
@@ -109,13 +129,17 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
         params: { pid: request.projectId },
         query: { limit: INDIVIDUALS_LISTED },
       })
-      const answer = await readList(request, url)
+      const answer = await readList(request, "individuals", url)
       if (answer) request.set({ individuals: listIn(answer, "individuals") ?? [] })
     }
 
     async function readDatatypes(request: ScreenRequest): Promise<void> {
       const params = { pid: request.projectId }
-      const answer = await readList(request, requestAddress("GET /api/ontology/datatypes/{pid}", { params }))
+      const answer = await readList(
+        request,
+        "datatypes",
+        requestAddress("GET /api/ontology/datatypes/{pid}", { params }),
+      )
       if (answer) request.set({ datatypes: listIn(answer, "datatypes") ?? [] })
     }
 

@@ -7,6 +7,7 @@ import type { HierarchyViewMode } from "../../../ontology/HierarchyNode.ts"
 import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
+import type { EntityList } from "./entityLists.ts"
 import { heldEntity } from "./heldEntities.ts"
 import { viewModeOf } from "./hierarchySources.ts"
 
@@ -40,6 +41,8 @@ export interface ShownKindGroup {
     setHierarchyViewMode(mode: HierarchyViewMode): void
     /** In the desktop application, reads the list of the shown kind when the opening did not bring it. */
     loadEntityKindOnDemand(): Promise<void>
+    /** Reads the list of the shown kind; never throws. */
+    readShownList(): Promise<void>
   }
 }
 
@@ -84,13 +87,16 @@ export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
       if (!list || loadedEntityRequests.has(kind) || model[list.flag]) return
       const request = model.startRequest()
       request.set({ loadedEntityRequests: new Set([...loadedEntityRequests, kind]) })
-      if (list.isLoaded(model)) return
+      if (!list.isLoaded(model)) await model.readShownList()
+    },
+
+    async readShownList() {
+      const { entitiesTab: kind, startRequest } = get()
+      const list = listsOnDemand[kind]
+      if (!list) return
+      const request = startRequest()
       request.set({ [list.flag]: true })
-      try {
-        await list.load(model)
-      } catch (error) {
-        console.error(`[Dashboard] Desktop load of ${kind} failed:`, error)
-      }
+      await list.load(get()).catch(error => console.error(`[Dashboard] Load of ${kind} failed:`, error))
       request.set({ [list.flag]: false })
     },
   }),
@@ -149,6 +155,7 @@ export function leavingKind({
 }
 
 interface ListOnDemand {
+  readonly name: EntityList
   readonly flag:
     | "isLoadingProperties"
     | "isLoadingAnnotationProperties"
@@ -159,6 +166,7 @@ interface ListOnDemand {
 }
 
 const properties: ListOnDemand = {
+  name: "properties",
   flag: "isLoadingProperties",
   isLoaded: model => model.objectPropertyHierarchy.length > 0 || model.dataPropertyHierarchy.length > 0,
   load: model => model.refreshProperties(),
@@ -169,20 +177,29 @@ const listsOnDemand: Readonly<Partial<Record<EditorScreenModel["entitiesTab"], L
   ObjectProperties: properties,
   DataProperties: properties,
   AnnotationProperties: {
+    name: "annotationProperties",
     flag: "isLoadingAnnotationProperties",
     isLoaded: model => model.annotationProperties.length > 0,
     load: model => model.refreshAnnotationProperties(),
   },
   Individuals: {
+    name: "individuals",
     flag: "isLoadingIndividuals",
     isLoaded: model => model.individuals.length > 0,
     load: model => model.refreshIndividuals(),
   },
   Datatypes: {
+    name: "datatypes",
     flag: "isLoadingDatatypes",
     isLoaded: model => model.datatypes.length > 0,
     load: model => model.refreshDatatypes(),
   },
+}
+
+/** Why the shown list is empty, when it is because it could not be read. */
+export function listFailure(model: EditorScreenModel): string | undefined {
+  const list = listsOnDemand[model.entitiesTab]
+  return list && !list.isLoaded(model) ? model.listFailures[list.name] : undefined
 }
 
 function shows(model: EditorScreenModel, ...kinds: readonly EntityKind[]): boolean {
