@@ -1,4 +1,7 @@
+import { TriangleAlert } from "lucide-react"
 import type { ComponentType } from "react"
+import { Button } from "../../ui/Button.tsx"
+import { EmptyState } from "../../ui/EmptyState.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { Splitter } from "../../ui/Splitter.tsx"
 import { Tabs } from "../../ui/Tabs.tsx"
@@ -23,13 +26,30 @@ const panelTabs = Object.entries(panels).map(([id, { label }]) => ({ id: id as P
 
 /** The ontology's front page: what it says about itself, and how large it is. */
 export function ActiveOntologyTab() {
+  const { failure, retryMetadata } = useEditorScreen(model => ({
+    failure: model.metadataFailure,
+    retryMetadata: model.retryMetadata,
+  }))
   return (
     <div className="flex min-h-0 min-w-0 flex-1 flex-col overflow-y-auto lg:flex-row">
       <div className="flex min-w-0 flex-col bg-surface max-lg:shrink-0 lg:min-h-0 lg:flex-1 lg:overflow-y-auto">
         <LoadingLine />
-        <OntologyIris />
-        <OntologyAnnotations />
-        <BottomPanel />
+        {failure === null ? (
+          <>
+            <OntologyIris />
+            <OntologyAnnotations />
+            <BottomPanel />
+          </>
+        ) : (
+          <EmptyState
+            icon={<TriangleAlert size={28} className="text-warning" />}
+            title="The ontology's header could not be loaded"
+            actions={<Button onClick={() => void retryMetadata()}>Retry</Button>}
+            className="flex-1"
+          >
+            {failure}
+          </EmptyState>
+        )}
       </div>
       <OntologyMetrics />
     </div>

@@ -1,8 +1,9 @@
 import { render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { isStandardPrefix } from "../../core/iriNames.ts"
 import { findAxiomFault } from "../../editing/generalAxioms.ts"
+import { answerRequests } from "../model/answerRequests.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
 import { EditorScreenContext } from "../model/EditorScreenContext.ts"
 import { ActiveOntologyTab } from "./ActiveOntologyTab.tsx"
@@ -77,4 +78,28 @@ test("who may only look sees everything and changes nothing; no link runs a scri
   await userEvent.click(screen.getByRole("tab", { name: "Ontology Imports" }))
   screen.getByText("Ontology Imports (1 import)")
   expect(screen.getAllByText("http://x.org/food/")).toHaveLength(2)
+})
+
+test("a header that could not be read is not shown as an empty one", async () => {
+  let isBroken = true
+  answerRequests({
+    "GET /api/ontology/metadata": () => {
+      if (isBroken) throw new Error("The disk is full")
+      return { ontologyIRI: "http://x.org/wine", classCount: 1 }
+    },
+  })
+  vi.spyOn(console, "error").mockImplementation(() => {})
+  const store = createEditorScreenStore()
+  store.getState().setCurrentProjectId("p")
+  await store.getState().retryMetadata()
+  render(
+    <EditorScreenContext value={store}>
+      <ActiveOntologyTab />
+    </EditorScreenContext>,
+  )
+  screen.getByText("The disk is full")
+  expect(screen.queryByText("Ontology IRI")).toBeNull()
+  isBroken = false
+  await userEvent.click(screen.getByRole("button", { name: "Retry" }))
+  await screen.findByRole("link", { name: "http://x.org/wine" })
 })

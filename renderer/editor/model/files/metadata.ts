@@ -1,5 +1,6 @@
 import type { HeaderAnnotation, PrefixMapping } from "../../../../protocol/routes/header.ts"
 import { apiClient } from "../../../core/apiClient.ts"
+import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { fieldIn, listIn, numberIn, textIn, unwrapInnermost } from "../../../core/serverAnswers.ts"
@@ -14,6 +15,8 @@ export interface MetadataGroup {
     readonly metadata: OntologyMetadata | null
     /** Some of its counts change with every edit; they are read again when somebody looks at them. */
     readonly isMetadataOutdated: boolean
+    /** Why the header is unknown; null when it was read, or is still to come. */
+    readonly metadataFailure: string | null
     /** Each of the ontology's warnings is told once. */
     readonly toldWarnings: readonly string[]
     readonly ontologyImports: readonly string[]
@@ -24,6 +27,8 @@ export interface MetadataGroup {
   readonly operations: {
     /** Reads header and counts of an ontology that is being opened. */
     loadMetadataAndCounts(request: ScreenRequest, isForced: boolean): Promise<void>
+    /** Tries again what has failed in opening; never throws. */
+    retryMetadata(): Promise<void>
     /** Reads them again after a change, without any sign of loading; of several calls the last one counts. */
     refreshMetadataSilently(delayMs?: number): Promise<void>
   }
@@ -81,6 +86,7 @@ export function applyOntologyMetadata(answer: unknown) {
         prefixes: record.prefixes ?? [],
         ...countsOf(record, model.metadata),
       },
+      metadataFailure: null,
       activeFileName: textIn(record, "filename") ?? model.activeFileName,
       ontologyImports: listIn(record.imports) ?? [],
       generalClassAxioms: (listIn(record.axioms) ?? []).map(generalClassAxiom),
@@ -130,6 +136,7 @@ export const metadataGroup: ScreenGroup<MetadataGroup> = {
   ofOntology: {
     metadata: null,
     isMetadataOutdated: false,
+    metadataFailure: null,
     toldWarnings: [],
     ontologyImports: [],
     generalClassAxioms: [],
@@ -148,13 +155,26 @@ export const metadataGroup: ScreenGroup<MetadataGroup> = {
 
     return {
       async loadMetadataAndCounts(request, isForced) {
-        request.set(applyOntologyMetadata(await readMetadata(request, isForced)))
+        const first = await readMetadata(request, isForced).catch(error => {
+          request.set({ metadataFailure: apiErrorText(error, "The server did not answer.") })
+          throw error
+        })
+        request.set(applyOntologyMetadata(first))
         // In the web settings the counts can be late by a minute.
         for (let attempt = 0; attempt < 20 && !isDesktopApp() && !get().metadata?.classCount; attempt++) {
           if (!(await request.pause(3000))) return
           const answer = await readMetadata(request, true).catch(() => null)
           if (parseEntityCounts(answer)?.classCount) request.set(applyOntologyMetadata(answer))
         }
+      },
+
+      async retryMetadata() {
+        const request = get().startRequest()
+        request.set({ isLoadingMetadata: true })
+        await get()
+          .loadMetadataAndCounts(request, true)
+          .catch(error => console.error("[Dashboard] The header could not be read:", error))
+        request.set({ isLoadingMetadata: false })
       },
 
       async refreshMetadataSilently(delayMs = 0) {
@@ -167,7 +187,7 @@ export const metadataGroup: ScreenGroup<MetadataGroup> = {
         }))
         try {
           const answer = await readMetadata(request)
-          if (get().metadata) request.set(applyOntologyMetadata(answer))
+          if (get().metadata || get().metadataFailure) request.set(applyOntologyMetadata(answer))
         } catch (error) {
           console.debug("[Dashboard] Silent metadata refresh failed:", error)
         }
