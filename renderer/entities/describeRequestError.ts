@@ -9,11 +9,16 @@ export function describeRequestError(error: unknown, context?: string): string {
   return context ? `${context}: ${text}` : text
 }
 
-function describeAnswer({ status, code, message }: ApiError): string {
+export function isTimeOut({ status, code }: ApiError): boolean {
+  return status === 408 || status === 504 || code === "TIMEOUT" || code === "ECONNABORTED"
+}
+
+function describeAnswer(error: ApiError): string {
+  const { status, code, message } = error
   if (status === 502 || status === 503 || status === 504) {
     return "The server is busy or this request took too long. Wait a moment and try again."
   }
-  if (status === 408 || code === "TIMEOUT" || code === "ECONNABORTED") {
+  if (isTimeOut(error)) {
     return "This query is taking longer than expected on a large ontology. Try again in a few seconds."
   }
   if (status === 0 || code === "ERR_NETWORK") {

@@ -5,7 +5,7 @@ import { listIn } from "../../core/serverAnswers.ts"
 import { normalizeReasonerType } from "../../editing/reasoning/reasoners.ts"
 import { type ClassDetails, type ClassInstanceEntry, isTrueFlag } from "../../ontology/classItem.ts"
 import type { EntitySubject } from "../../ontology/entityItem.ts"
-import { describeRequestError } from "../describeRequestError.ts"
+import { describeRequestError, isTimeOut } from "../describeRequestError.ts"
 import { type ReadingRequest, readWhenReady } from "../readWhenReady.ts"
 
 /** The axioms of a class; in the inferred view with what the reasoner adds. */
@@ -50,7 +50,10 @@ async function readInferredAxioms(
     signal.throwIfAborted()
     // A server without a reasoner has nothing to add.
     if (error instanceof ApiError && (error.status === 404 || error.status === 501)) return {}
-    const reason = describeRequestError(error, "Reasoner timed out — showing asserted axioms only.")
+    const reason =
+      error instanceof ApiError && isTimeOut(error)
+        ? "Reasoner timed out — showing asserted axioms only."
+        : describeRequestError(error, "Showing asserted axioms only")
     notificationService.warning("Inferred axioms unavailable", reason)
     return {}
   }
