@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { expect, test } from "vitest"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import type { Ontology } from "../owl/Ontology.ts"
 import { temporaryFolder } from "../testServer.ts"
 import { OntologyHeader } from "./OntologyHeader.ts"
 import { OpenOntologies } from "./OpenOntologies.ts"
@@ -208,26 +209,31 @@ const older = `@prefix : <http://x.org/#> .
 :Bread a rdfs:Class ; rdfs:label "bread" .
 :Roll a rdfs:Class , :Bread ; rdfs:subClassOf :Bread .
 `
-test.each<[what: string, change: (said: readonly Axiom[]) => Partial<AxiomChanges>]>([
-  [
-    "a new name for a class of an older vocabulary",
-    removed => ({ removed, added: JSON.parse(JSON.stringify(removed).replaceAll(x("Bread"), x("Loaf"))) }),
-  ],
+const breadTerm = "http://purl.obolibrary.org/obo/FOOD_1"
+const terms = "ontology: food\n\n[Term]\nid: FOOD:1\nname: bread\n\n[Term]\nid: FOOD:2\nis_a: FOOD:1\n"
+const renamed = (ontology: Ontology, name: string, now: string) => {
+  const removed = ontology.naming(name)
+  return { removed, added: JSON.parse(JSON.stringify(removed).replaceAll(name, now)) }
+}
+test.each<[what: string, content: string, change: (ontology: Ontology) => Partial<AxiomChanges>]>([
+  ["a new name in an older vocabulary", older, ontology => renamed(ontology, x("Bread"), x("Loaf"))],
+  ["a new name in an OBO file", terms, ontology => renamed(ontology, breadTerm, `${breadTerm}0`)],
   [
     "the declaration of what is used already",
+    older,
     () => ({ added: [{ type: "Declaration", kind: "NamedIndividual", entity: x("Roll") }] }),
   ],
-])("%s is saved, and undone after a restart", async (_, change) => {
-  const { restart, contentOf } = await ontologies({ content: older })
+])("%s is saved, and undone after a restart", async (_, content, change) => {
+  const { restart, contentOf } = await ontologies({ content })
   const open = await restart().open("a")
-  await open.commit({ added: [], removed: [], ...change(open.ontology.naming(x("Bread"))) }, note)
+  await open.commit({ added: [], removed: [], ...change(open.ontology) }, note)
   await open.save()
   const again = await restart().open("a")
   const [entry] = again.history.nextUndos(1)
   const step = await again.step("undo", entry!, await again.contentOf(entry!), { user: desktopUser })
   expect(step.skipped).toEqual([])
   await again.save()
-  expect(await contentOf("a")).toBe(older)
+  expect(await contentOf("a")).toBe(content)
 })
 
 test("a file that has to be laid out anew keeps its comments", async () => {

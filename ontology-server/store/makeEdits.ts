@@ -7,7 +7,7 @@ import type { ChangePart, Edit } from "./ChangeSet.ts"
 import { isNothing, opposite } from "./makeChanges.ts"
 import { refuseUnwritable, refuseWrongValues } from "./refuseUnwritable.ts"
 import { withDeclarations } from "./withDeclarations.ts"
-import { withMergedTerms } from "./withMergedTerms.ts"
+import { withOboIds } from "./withOboIds.ts"
 
 export interface MadeEdits {
   readonly parts: readonly ChangePart[]
@@ -38,8 +38,8 @@ export function makeEdits(
     isKept ||= edit.isKept === true
     // A whole text is taken as a file is.
     if (!forgets) strangers.push(...strangersIn(ontology, changes.added))
-    const whole = forgets ? changes : withMergedTerms(ontology, changes, format)
-    const change = apply(withDeclarations(ontology, whole, forgets))
+    const whole = forgets ? changes : withOboIds(ontology, changes, format)
+    const change = apply(withDeclarations(ontology, whole, format, forgets))
     if (isNothing(change) && !edit.isKept) {
       canGoOn &&= isContinuation === true
       continue

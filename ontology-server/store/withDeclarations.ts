@@ -1,7 +1,9 @@
 import type { Axiom, AxiomChanges, AxiomOf, EntityKind, Iri } from "../owl/axioms.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
 import { entityKinds, Ontology } from "../owl/Ontology.ts"
 import { undeclaredNames } from "../owl/undeclaredNames.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
+import { isBuiltIn } from "../texts/isImplied.ts"
 
 type Declaration = AxiomOf<"Declaration">
 
@@ -12,13 +14,15 @@ type Declaration = AxiomOf<"Declaration">
 export function withDeclarations(
   ontology: Ontology,
   { added, removed }: AxiomChanges,
+  format: OntologyFormat,
   forget = false,
 ): AxiomChanges {
   const after = Ontology.of(added)
   const declarations = [
     ...undeclaredNames(ontology, after),
     ...(forget || removed.length === 0 ? [] : namedNoMore(ontology, after, removed)),
-  ]
+    // The words of the format itself are always there.
+  ].filter(declaration => !isBuiltIn(declaration, format))
   return declarations.length === 0 ? { added, removed } : { added: [...declarations, ...added], removed }
 }
 

@@ -1,0 +1,90 @@
+import type { Axiom, AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
+import { mergedTerm } from "../owl/mergedTerm.ts"
+import { OboNames } from "../owl/OboNames.ts"
+import { Ontology } from "../owl/Ontology.ts"
+import { alternativeIdProperty } from "../owl/oboTags.ts"
+import { Prefixes } from "../owl/Prefixes.ts"
+import { obo, oboInOwl } from "../owl/vocabulary.ts"
+import { headerOf } from "../texts/rdfStatements.ts"
+
+/**
+ * What changes bring with them in an OBO file: the id of a term goes with its name, and a term that has become part of another one
+ * is there as long as its alternative id.
+ */
+export function withOboIds(ontology: Ontology, changes: AxiomChanges, format: OntologyFormat): AxiomChanges {
+  if (format !== "obo" || !changes.removed.concat(changes.added).some(isAboutIds)) return changes
+  const names = new OboNames(headerOf(ontology)?.iri, Prefixes.of(ontology))
+  const { added, removed } = changes
+  return withMergedTerms(ontology, names, { added: withOwnIds(names, added, removed), removed })
+}
+
+function isAboutIds(axiom: Axiom): boolean {
+  return isClass(axiom) || isTextFor(axiom, oboInOwl("id")) || isTextFor(axiom, alternativeIdProperty)
+}
+
+/** A renamed term does not keep its old id. */
+function withOwnIds(names: OboNames, added: readonly Axiom[], removed: readonly Axiom[]): readonly Axiom[] {
+  const former = new Set(removed.filter(axiom => isTextFor(axiom, oboInOwl("id"))).map(textOf))
+  if (former.size === 0) return added
+  return added.flatMap(axiom => {
+    if (!isTextFor(axiom, oboInOwl("id")) || !former.has(textOf(axiom))) return [axiom]
+    const { subject } = axiom
+    const id = names.idOf(subject)
+    // Names from elsewhere are ids themselves.
+    return id === undefined || id === subject || !subject.startsWith(obo(""))
+      ? []
+      : [{ ...axiom, value: { value: id } }]
+  })
+}
+
+function withMergedTerms(
+  ontology: Ontology,
+  names: OboNames,
+  { added, removed }: AxiomChanges,
+): AxiomChanges {
+  const declared = new Set(added.filter(isClass).map(({ entity }) => entity))
+  const gone = new Set(
+    removed.filter(isClass).flatMap(({ entity }) => (declared.has(entity) ? [] : [entity])),
+  )
+  const ids = [...gone].flatMap(term =>
+    ontology
+      .find("AnnotationAssertion", "value", { value: names.idOf(term) ?? term })
+      .filter(({ property }) => property === alternativeIdProperty),
+  )
+  const alternativeIdsIn = (axioms: readonly Axiom[]) =>
+    axioms.filter(axiom => isTextFor(axiom, alternativeIdProperty))
+  const newIds = alternativeIdsIn(added)
+  const kept = new Set(newIds.map(textOf))
+  const others = Ontology.of(removed)
+  const terms = alternativeIdsIn(removed).flatMap(axiom => {
+    const term = names.iriOf(textOf(axiom))
+    if (kept.has(textOf(axiom)) || gone.has(term)) return []
+    const said = ontology.naming(term).filter(each => !others.has(each))
+    const merged = Ontology.of(mergedTerm(term, axiom.subject))
+    return said.every(each => merged.has(each)) ? said : []
+  })
+  const created = newIds.flatMap(axiom => {
+    const id = textOf(axiom)
+    const term = names.iriOf(id)
+    const isKnown = ontology.kindsOf(term).length > 0 || declared.has(term)
+    return isKnown || !/^[^\s:]+:\S+$/.test(id) ? [] : mergedTerm(term, axiom.subject)
+  })
+  return { added: [...added, ...created], removed: [...removed, ...ids, ...terms] }
+}
+
+type AnnotationAssertion = AxiomOf<"AnnotationAssertion">
+
+function isClass(axiom: Axiom): axiom is AxiomOf<"Declaration"> {
+  return axiom.type === "Declaration" && axiom.kind === "Class"
+}
+
+function isTextFor(axiom: Axiom, property: Iri): axiom is AnnotationAssertion {
+  return (
+    axiom.type === "AnnotationAssertion" && axiom.property === property && typeof axiom.value === "object"
+  )
+}
+
+function textOf(axiom: Axiom): string {
+  return axiom.type === "AnnotationAssertion" && typeof axiom.value === "object" ? axiom.value.value : ""
+}
