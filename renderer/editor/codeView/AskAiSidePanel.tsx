@@ -51,7 +51,7 @@ export function AskAiSidePanel() {
       />
       <div
         style={{ "--panel-width": `${width}px` }}
-        className="flex min-h-0 w-full shrink-0 max-md:h-[70vh] max-md:border-t max-md:border-line md:w-(--panel-width)"
+        className="flex min-h-0 w-full shrink-0 max-md:h-[70vh] max-md:border-t max-md:border-line md:w-(--panel-width) md:max-w-[calc(100%-22rem)]"
       >
         <Suspense>
           <AskAiPanel takesFocus={!wasOpen} />
