@@ -133,9 +133,9 @@ export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<No
           There are more matches. Type more of the name to see them.
         </p>
       )}
-      {failure && (
+      {(failure ?? search.failure) && (
         <Notice tone="error" className="m-2">
-          {failure}
+          {failure ?? search.failure}
         </Notice>
       )}
     </div>

@@ -45,15 +45,19 @@ test.each([
 })
 
 test("a class that was never loaded is found by its name, and the picker waits for the edit", async () => {
+  let isDown = true
   answerRequests({
-    "GET /api/ontology/search/p1": () => ({
-      groups: { CLASS: [{ id: iri("Pie"), label: "Pie" }] },
-      classWays: [
-        { ...node("Pie"), parents: [iri("Food"), iri("Dessert")] },
-        { ...node("Food", undefined, true), parents: [iri("Thing")] },
-        { ...node("Dessert", undefined, true), parents: [iri("Thing")] },
-      ],
-    }),
+    "GET /api/ontology/search/p1": () => {
+      if (isDown) throw new Error("No connection.")
+      return {
+        groups: { CLASS: [{ id: iri("Pie"), label: "Pie" }] },
+        classWays: [
+          { ...node("Pie"), parents: [iri("Food"), iri("Dessert")] },
+          { ...node("Food", undefined, true), parents: [iri("Thing")] },
+          { ...node("Dessert", undefined, true), parents: [iri("Thing")] },
+        ],
+      }
+    },
   })
   const onClose = vi.fn()
   const onSelect = vi.fn(async (_: ClassItem) => {})
@@ -61,7 +65,10 @@ test("a class that was never loaded is found by its name, and the picker waits f
   drawDialog(
     <ClassSelectorDialog isOpen classHierarchy={tree} projectId="p1" onSelect={onSelect} onClose={onClose} />,
   )
-  await userEvent.keyboard("pie")
+  await userEvent.keyboard("pi")
+  await screen.findByText(/could be searched: No connection/)
+  isDown = false
+  await userEvent.keyboard("e")
   await waitFor(() => expect(screen.getAllByRole("treeitem", { name: "Pie" })).toHaveLength(2))
 
   await userEvent.keyboard("{Enter}{Enter}")

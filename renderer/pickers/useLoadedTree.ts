@@ -29,7 +29,7 @@ const noCounts = new Map()
 export function useLoadedTree(given: Nodes, projectId: string | null | undefined) {
   const [state, setState] = useState<LoadedTree>({ given, tree: given, children: new Map(), found: [] })
   const [loading, setLoading] = useState(noIds)
-  const [failure, setFailure] = useState<string | null>(null)
+  const [failure, setFailure] = useState<{ readonly id: string; readonly text: string } | null>(null)
   let current = state
   if (state.given !== given) {
     const tree = [...state.children].reduce((filled, [id, children]) => fill(filled, id, children), given)
@@ -64,7 +64,7 @@ export function useLoadedTree(given: Nodes, projectId: string | null | undefined
     } catch (error) {
       const name = findNode(current.tree, id)?.label ?? id
       const reason = apiErrorText(error, "The server did not answer.")
-      setFailure(`The subclasses of “${name}” could not be loaded: ${reason}`)
+      setFailure({ id, text: `The subclasses of “${name}” could not be loaded: ${reason}` })
     } finally {
       mark(id, false)
     }
@@ -73,7 +73,15 @@ export function useLoadedTree(given: Nodes, projectId: string | null | undefined
   const place = (found: readonly PlacedClass[]) =>
     setState(before => ({ ...before, found, tree: placeFound(before.tree, found) }))
 
-  return { tree: current.tree, loading, failure, load, place }
+  // The opener may have loaded them since.
+  const failed = failure && findNode(current.tree, failure.id)
+  return {
+    tree: current.tree,
+    loading,
+    failure: failed && !isLoaded(failed) ? failure.text : null,
+    load,
+    place,
+  }
 }
 
 export function isLoaded({ children = [], isStale }: HierarchyNode): boolean {

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useMemo, useState } from "react"
 import type { PlacedClass, SearchHit } from "../../protocol/routes/search.ts"
+import { apiErrorText } from "../core/apiErrorText.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { findInTree, matchesText } from "../hierarchy/hierarchyFilter.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
@@ -37,6 +38,7 @@ export function useTreeSearch({
   const [hits, setHits] = useState(noHits)
   const [isTruncated, setTruncated] = useState(false)
   const [isSearching, setSearching] = useState(false)
+  const [failure, setFailure] = useState<string | null>(null)
   const text = query.trim()
 
   const search = useEffectEvent(async (signal: AbortSignal) => {
@@ -53,7 +55,9 @@ export function useTreeSearch({
       setTruncated(result.truncated)
       place?.(result.classWays)
     } catch (error) {
-      if (!signal.aborted) console.error("The search on the server failed:", error)
+      if (signal.aborted) return
+      const reason = apiErrorText(error, "The server did not answer.")
+      setFailure(`Only what is loaded here could be searched: ${reason}`)
     } finally {
       if (!signal.aborted) setSearching(false)
     }
@@ -67,6 +71,7 @@ export function useTreeSearch({
       setHits(noHits)
       setTruncated(false)
       setSearching(false)
+      setFailure(null)
     }
   }, [text])
 
@@ -88,6 +93,8 @@ export function useTreeSearch({
     /** What the search opens; null without one. */
     expanded: found.above,
     isSearching,
+    /** Why there may be more matches than are shown. */
+    failure,
     /** More match than the tree shows. */
     isTruncated,
     matches: text ? found.matches : undefined,
