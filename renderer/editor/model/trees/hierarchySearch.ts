@@ -1,5 +1,7 @@
 import type { EntityName } from "../../../../protocol/entities.ts"
+import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { resolveUserIdentity } from "../../../core/hostEnvironment.ts"
+import { notificationService } from "../../../core/notificationService.ts"
 import { type FoundInTree, findInTree, matchesText } from "../../../hierarchy/hierarchyFilter.ts"
 import type { EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
 import { findNode, putInOrder } from "../../../ontology/entityTree.ts"
@@ -195,6 +197,8 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
           })
         } catch (error) {
           console.error("[Dashboard] Entity search failed:", error)
+          // What the tree has not loaded would else seem not to exist.
+          notificationService.error("Search Failed", apiErrorText(error, "The server did not answer."))
         } finally {
           show({ isSearchPending: false })
         }
