@@ -11,6 +11,10 @@ export const NOTHING = 0
 export const THING = 1
 export const VALUE = 2
 
+/** One of those that come first, or last. */
+export const sides = ["first", "last"] as const
+export type Side = (typeof sides)[number]
+
 interface Counted {
   readonly concept: number
   readonly property: number
@@ -66,6 +70,8 @@ export class Concepts {
   readonly counts = new Map<number, number>()
   /** Individuals with a name that belong to the concept and agree in all of the properties are the same. */
   readonly keys: { readonly concept: number; readonly properties: readonly number[] }[] = []
+  /** Which side of each "either … or" is taken for true; undefined where nothing may be concluded from that. */
+  side: Side | undefined
   readonly disjointProperties: (readonly [number, number])[] = []
   /** What something may be, where it has to be one of several things. */
   readonly choices: (readonly number[])[] = []

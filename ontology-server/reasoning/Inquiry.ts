@@ -211,14 +211,32 @@ function subjectOf(statement: OwlAxiom): string | undefined {
 
 /** Says that there is an exception to each statement. */
 function exceptionsTo(questions: readonly Question[]): OwlAxiom[] {
-  return questions.flatMap(({ contradiction, subject }) => [
-    ...contradiction.axioms,
-    {
+  /** What individuals must not belong to. */
+  const denied = new Map<Iri, ClassExpression[]>()
+  const others: OwlAxiom[] = questions.flatMap(({ statement, contradiction, subject }) => {
+    if (statement.type !== "ClassAssertion")
+      return [
+        ...contradiction.axioms,
+        {
+          type: "ClassAssertion",
+          class: eitherOf(contradiction.classes),
+          individual: `urn:question:exception-${subject}`,
+        },
+      ]
+    const known = denied.get(statement.individual)
+    if (known) known.push(statement.class)
+    else denied.set(statement.individual, [statement.class])
+    return []
+  })
+  // Said of an individual itself, and at once, it is answered ten times as fast.
+  const claims = [...denied].map(
+    ([individual, classes]): OwlAxiom => ({
       type: "ClassAssertion",
-      class: eitherOf(contradiction.classes),
-      individual: `urn:question:exception-${subject}`,
-    },
-  ])
+      class: { type: "ObjectComplementOf", operand: eitherOf(classes) },
+      individual,
+    }),
+  )
+  return [...others, ...claims]
 }
 
 /** Says that there is an exception to one of the statements at least. */

@@ -31,6 +31,9 @@ export class LinkRules {
   readonly #thinking: Thinking
   /** By prototype: concepts that it turned out to belong to while another one was thought about. */
   readonly #gifts = new SetMap()
+  /** By concept: whether the prototype that was marked last belongs to it. */
+  #marks = new Int32Array(16)
+  #lastMark = 0
 
   constructor(terms: Concepts, prototypes: Prototypes, thinking: Thinking) {
     this.#terms = terms
@@ -138,6 +141,8 @@ export class LinkRules {
   /** What a link leads to may have at most one link of its own like the way back: then that one leads back here. */
   #findWaysBack(prototype: number): boolean {
     const links = [...this.#prototypes.links.of(prototype)]
+    /** Links that turn out to lead back to the prototype itself. */
+    const own = new Set<number>()
     let isChanged = false
     for (let link = 0; link < links.length; link += LINK) {
       const back = inverseOf(links[link]!)
@@ -145,7 +150,10 @@ export class LinkRules {
       const limits = this.#limitsOf(target, back).filter(({ filler }) => this.#thinking.holds(filler))
       if (limits.length === 0) continue
       const isSelf = (property: number) => limits.some(limit => this.#isCounted(property, target, limit))
-      if ([...this.#prototypes.selves.each(target)].some(isSelf)) this.#holdAll(target)
+      if ([...this.#prototypes.selves.each(target)].some(isSelf)) {
+        this.#holdAll(target)
+        own.add(link)
+      }
       const onward = this.#prototypes.links.of(target)
       const isSame = (one: number, other: number) => onward[one + THE_SAME] === onward[other + THE_SAME]
       const places = Array.from({ length: onward.length / LINK }, (_, index) => index * LINK)
@@ -160,6 +168,13 @@ export class LinkRules {
         isChanged = true
       }
       if (this.#prototypes.exists[prototype] === 1) this.#nameOnly(prototype, back, limits[0]!.filler, target)
+    }
+    // Nothing is two things.
+    for (const { property, filler } of own.size > 0 ? (this.#prototypes.several.get(prototype) ?? []) : []) {
+      const isMeant = (link: number) =>
+        links[link] === property && this.#prototypes.isIn(links[link + TARGET]!, filler)
+      const meant = [...links.keys()].filter(place => place % LINK === 0 && isMeant(place))
+      if (meant.length > 0 && meant.every(link => own.has(link))) this.#thinking.hold(NOTHING)
     }
     return isChanged
   }
@@ -262,16 +277,36 @@ export class LinkRules {
     const { properties } = this.#thinking
     const target = links[same[0]! + TARGET]!
     const missing: number[] = []
+    this.#mark(target)
     for (const [index, link] of same.entries()) {
       const property = links[link]!
       if (same.slice(0, index).some(other => properties.areDisjoint(property, links[other]!)))
         this.#thinking.hold(NOTHING)
-      for (const concept of properties.ends[property]!) if (!this.#has(target, concept)) missing.push(concept)
+      for (const concept of properties.ends[property]!)
+        if (!this.#isMarked(concept) && !this.#has(target, concept)) missing.push(concept)
       for (let place = 0; place < demands.length; place += 2)
-        if (properties.isBelow(property, demands[place]!) && !this.#has(target, demands[place + 1]!))
+        if (
+          !this.#isMarked(demands[place + 1]!) &&
+          properties.isBelow(property, demands[place]!) &&
+          !this.#has(target, demands[place + 1]!)
+        )
           missing.push(demands[place + 1]!)
     }
     return missing
+  }
+
+  /** Notes what a prototype belongs to: an individual with many relations is asked for it thousands of times. */
+  #mark(prototype: number): void {
+    if (this.#marks.length < this.#terms.size) this.#marks = new Int32Array(this.#terms.size * 2)
+    this.#lastMark++
+    const { items, starts, lengths } = this.#prototypes.concepts
+    const start = starts[prototype]!
+    const end = start + lengths[prototype]!
+    for (let place = start; place < end; place++) this.#marks[items[place]!] = this.#lastMark
+  }
+
+  #isMarked(concept: number): boolean {
+    return this.#marks[concept] === this.#lastMark
   }
 
   /** Whether the prototype belongs to the concept, or to all that follows from it, which says as much to whatever links to it. */

@@ -3,6 +3,8 @@ import type { Worker } from "node:worker_threads"
 import type { ClassExpression, Iri } from "../owl/axioms.ts"
 import { type Ontology, type OntologySnapshot, whileUnchanged } from "../owl/Ontology.ts"
 import { startThread } from "../startThread.ts"
+import type { Side } from "./Concepts.ts"
+import { type PackedPossibilities, Possibilities } from "./Possibilities.ts"
 import { unpackConclusions } from "./packConclusions.ts"
 import type {
   Conclusions,
@@ -45,6 +47,19 @@ export class OwnEngine implements ReasoningEngine {
     return unpackConclusions(answer)
   }
 
+  /** What holds in one world that the ontologies allow; undefined where the engine finds none. Nothing else can follow. */
+  async imagine(
+    ontologies: readonly Ontology[],
+    side: Side,
+    signal?: AbortSignal,
+  ): Promise<Possibilities | undefined> {
+    const answer = await this.#next(async () => {
+      const request = { type: "imagine", ontologies: await snapshotsOf(ontologies), side } as const
+      return this.#ask<PackedPossibilities | undefined>(request, signal)
+    })
+    return answer && new Possibilities(answer)
+  }
+
   query(
     expression: ClassExpression,
     { signal }: Pick<ReasoningOptions, "signal"> = {},
@@ -81,11 +96,8 @@ export class OwnEngine implements ReasoningEngine {
 
   async #classify(isSame: boolean, signal?: AbortSignal): Promise<PackedConclusions> {
     const { ontologies, ...options } = this.#classified
-    const snapshots: OntologySnapshot[] = []
-    for (const ontology of ontologies)
-      snapshots.push(await whileUnchanged([ontology], () => ontology.takingSnapshot()))
     const answer = await this.#ask<PackedConclusions>(
-      { type: "classify", ontologies: snapshots, ...options, isSame },
+      { type: "classify", ontologies: await snapshotsOf(ontologies), ...options, isSame },
       signal,
     )
     this.#knows = true
@@ -128,4 +140,11 @@ export class OwnEngine implements ReasoningEngine {
       listening.abort()
     }
   }
+}
+
+async function snapshotsOf(ontologies: readonly Ontology[]): Promise<readonly OntologySnapshot[]> {
+  const snapshots: OntologySnapshot[] = []
+  for (const ontology of ontologies)
+    snapshots.push(await whileUnchanged([ontology], () => ontology.takingSnapshot()))
+  return snapshots
 }

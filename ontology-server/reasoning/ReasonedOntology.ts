@@ -5,15 +5,20 @@ import { isLogicalAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import { findMissing } from "./findMissing.ts"
+import { sides } from "./Concepts.ts"
+import { findMissing, isAll } from "./findMissing.ts"
 import { Inquiry } from "./Inquiry.ts"
 import { type Konclude, KoncludeError } from "./Konclude.ts"
+import type { Possibilities } from "./Possibilities.ts"
 import { placeWithKonclude } from "./placeWithKonclude.ts"
 import type { Conclusions, QueryAnswer, ReasoningEngine, Relations } from "./ReasoningEngine.ts"
 import { unknownToKonclude } from "./unknownToKonclude.ts"
 
 /** Milliseconds that the record of an individual waits for an engine that is busy with something else. */
 const longestLook = 1000
+
+/** Milliseconds after which worlds are imagined, too, while our engine tries out cases: mostly it is ready by then. */
+const headStart = 500
 
 /** Why conclusions may be missing. */
 export type Shortfall =
@@ -138,13 +143,15 @@ export class ReasonedOntology {
     const { conclusions, shortfalls } = known ?? (await this.#reason(isAsked ? "cases" : effort, signal))
     const { isConsistent, outside } = conclusions
     if (!isAsked || !isConsistent || outside.length === 0) return verdict(isConsistent, shortfalls)
+    let gaps: readonly Shortfall[]
     try {
-      return (await konclude.isConsistent(this.#axioms, { signal }))
-        ? verdict(true, [...this.#missingImports, ...leftOut(unknownToKonclude(outside, this.#axioms))])
-        : verdict(false, [])
+      if (!(await konclude.isConsistent(this.#axioms, { signal }))) return verdict(false, [])
+      gaps = leftOut(unknownToKonclude(outside, this.#axioms))
     } catch (error) {
-      return verdict(true, [...this.#missingImports, ...failure(error, outside)])
+      gaps = failure(error, outside)
     }
+    const isSure = gaps.length === 0 || (await this.#imagineWorlds(signal)).length > 0
+    return verdict(true, [...this.#missingImports, ...(isSure ? [] : gaps)])
   }
 
   async #reason(effort: Effort, signal: AbortSignal): Promise<Reasoned> {
@@ -195,15 +202,25 @@ export class ReasonedOntology {
   }
 
   async #complete(signal: AbortSignal): Promise<Found> {
+    const isWhole = ({ isConsistent, outside }: Conclusions) => !isConsistent || outside.length === 0
+    const { conclusions: first } = await this.#reason("engine", signal)
+    if (isWhole(first)) return { conclusions: first, shortfalls: [] }
+    const needless = new AbortController()
+    const imagined = this.#imagineWorlds(AbortSignal.any([signal, needless.signal]), headStart)
+    imagined.catch(() => {})
     const { conclusions } = await this.#reason("cases", signal)
     const { konclude } = this.#tools
-    if (!konclude || !conclusions.isConsistent || conclusions.outside.length === 0)
-      return { conclusions, shortfalls: leftOut(conclusions.outside, "Konclude") }
+    if (isWhole(conclusions)) {
+      needless.abort(new Error("All cases were tried out."))
+      return { conclusions, shortfalls: [] }
+    }
+    const worlds = await imagined
+    if (isAll(conclusions, worlds)) return { conclusions, shortfalls: [] }
+    if (!konclude) return { conclusions, shortfalls: leftOut(conclusions.outside, "Konclude") }
     try {
       const inquiry = new Inquiry(this.#axioms, konclude, { signal })
-      const complete = await findMissing(conclusions, this.#axioms, inquiry, confirmed =>
-        this.#classify(signal, { confirmed }),
-      )
+      const classify = (confirmed: readonly OwlAxiom[]) => this.#classify(signal, { confirmed })
+      const complete = await findMissing(conclusions, this.#axioms, inquiry, classify, worlds)
       const unsure = inquiry.isCut ? [{ reason: "notAllAsked" } as const] : []
       return {
         conclusions: complete,
@@ -212,6 +229,11 @@ export class ReasonedOntology {
     } catch (error) {
       return { conclusions, shortfalls: failure(error, conclusions.outside) }
     }
+  }
+
+  async #imagineWorlds(signal: AbortSignal, delay = 0): Promise<readonly Possibilities[]> {
+    await wait(delay, undefined, { signal })
+    return imagineWorlds(this.#tools.newEngine, this.ontologies, signal)
   }
 
   async #classify(
@@ -321,6 +343,29 @@ export class ReasonedOntology {
     this.#version = version
     this.#kept.clear()
   }
+}
+
+/** Some worlds that the axioms allow: what does not hold there does not follow. */
+export async function imagineWorlds(
+  newEngine: () => ReasoningEngine,
+  ontologies: readonly Ontology[],
+  signal?: AbortSignal,
+): Promise<readonly Possibilities[]> {
+  const worlds = await Promise.all(
+    sides.map(async side => {
+      const engine = newEngine()
+      try {
+        return await engine.imagine(ontologies, side, signal)
+      } catch {
+        // It saves questions, and nobody depends on it.
+        signal?.throwIfAborted()
+        return undefined
+      } finally {
+        engine.close()
+      }
+    }),
+  )
+  return worlds.filter(world => world !== undefined)
 }
 
 const numbers = new WeakMap<Ontology, number>()

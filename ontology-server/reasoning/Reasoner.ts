@@ -71,6 +71,8 @@ export class Reasoner implements Classified {
   /** What trying out all cases has told. */
   #found: readonly OwlAxiom[] = []
   #cases: Cases | undefined
+  /** All cases were tried out, as far as there was time. */
+  #isConsidered = false
   /** By class: what its members belong to, where only supposing some shows it. */
   #supposed: ReadonlyMap<number, Int32Array> = new Map()
 
@@ -95,17 +97,18 @@ export class Reasoner implements Classified {
    * more, and a new one has to begin anew.
    */
   update(ontologies: readonly OntologySnapshot[]): boolean {
-    const { isCut, isIrregular, doubts } = this.#knowledge.concepts
-    if (!this.#conclusions.isConsistent || isCut || isIrregular || doubts.size > 0) return false
     const last = this.#stated
     this.#stated = ontologies.map(ontology => new Statements(ontology))
     const added = this.#stated.flatMap((statements, index) => statements.missingIn(last[index]!))
-    const removed = [
-      ...last.flatMap((statements, index) => statements.missingIn(this.#stated[index]!)),
-      ...this.#found,
-    ]
+    const lacking = last.flatMap((statements, index) => statements.missingIn(this.#stated[index]!))
+    const areNamesSame = this.#stated.every((statements, index) => statements.namesAsMuchAs(last[index]!))
+    if (areNamesSame && added.length + lacking.length === 0) return true
+    const { isCut, isIrregular, doubts } = this.#knowledge.concepts
+    if (!this.#conclusions.isConsistent || isCut || isIrregular || doubts.size > 0) return false
+    const removed = [...lacking, ...this.#found]
     this.#found = []
     this.#cases = undefined
+    this.#isConsidered = false
     if (added.length + removed.length > mostChanges) return false
     const since = this.#knowledge.concepts.rules.next
     const lost = this.#knowledge.change(added, removed)
@@ -115,7 +118,7 @@ export class Reasoner implements Classified {
       (lost.size > 0 && !this.#saturation.prototypes.forget(lost))
     )
       return false
-    if (!this.#stated.every((statements, index) => statements.namesAsMuchAs(last[index]!))) this.#name()
+    if (!areNamesSame) this.#name()
     this.#saturation.resume(since)
     this.#conclusions = this.#conclude()
     return true
@@ -124,7 +127,8 @@ export class Reasoner implements Classified {
   /** Tries out all cases for what the rules alone do not tell. */
   considerCases(): void {
     const { isConsistent, outside } = this.#conclusions
-    if (!isConsistent || outside.length === 0) return
+    if (!isConsistent || outside.length === 0 || this.#isConsidered) return
+    this.#isConsidered = true
     const cases = new Cases(this.#axioms(), this)
     this.#cases = cases
     const since = this.#knowledge.concepts.rules.next

@@ -1,6 +1,8 @@
 import type { ClassExpression, Iri, Literal, OwlAxiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
+import type { Side } from "./Concepts.ts"
 import type { Individuals, PackedIndividuals } from "./Individuals.ts"
+import type { Possibilities } from "./Possibilities.ts"
 import type { PackedTaxonomy, Taxonomy } from "./Taxonomy.ts"
 
 /** What follows from an ontology with its imports. */
@@ -62,6 +64,12 @@ export interface ReasoningOptions {
 export interface ReasoningEngine {
   /** Asked again after an edit, or for a draft, it only thinks about what has changed. The ontology comes first, then its imports. */
   classify(ontologies: readonly Ontology[], options?: ReasoningOptions): Promise<Conclusions>
+  /** What holds in one world that the ontologies allow; undefined where the engine finds none. Nothing else can follow. */
+  imagine(
+    ontologies: readonly Ontology[],
+    side: Side,
+    signal?: AbortSignal,
+  ): Promise<Possibilities | undefined>
   /** Where a class expression belongs in what was classified last. */
   query(expression: ClassExpression, options?: Pick<ReasoningOptions, "signal">): Promise<QueryAnswer>
   /** The relations of an individual in what was classified last. */

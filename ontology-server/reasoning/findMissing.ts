@@ -4,37 +4,52 @@ import { owl } from "../owl/vocabulary.ts"
 import { affectedBy } from "./affectedBy.ts"
 import { type Inquiry, nextQuestions, type Search } from "./Inquiry.ts"
 import { inGroups } from "./inGroups.ts"
+import type { Possibilities } from "./Possibilities.ts"
 import type { Conclusions } from "./ReasoningEngine.ts"
 import { BOTTOM, type Taxonomy, TOP } from "./Taxonomy.ts"
 
-/** With more individuals it is only found out that two names mean the same where Konclude itself says so. */
+/** With more pairs of individuals it is only found out that two names mean the same where Konclude itself says so. */
 const mostPairs = 2000
+
+/** So many questions are asked one by one. */
+const few = 3
 
 /**
  * Has Konclude look for what our engine could not derive. The engine takes what is confirmed as if it were stated, and builds the
- * hierarchies anew, until there can be an exception to everything that could still follow.
+ * hierarchies anew, until there can be an exception to everything that could still follow. What does not hold in one of the worlds
+ * is not asked about.
  */
 export async function findMissing(
   conclusions: Conclusions,
   axioms: Iterable<OwlAxiom>,
   inquiry: Inquiry,
   classify: (confirmed: readonly OwlAxiom[]) => Promise<Conclusions>,
+  worlds: readonly Possibilities[] = [],
 ): Promise<Conclusions> {
   const affected = affectedBy(conclusions.outside, axioms)
-  // It takes longest, and often something is missing.
   const needless = new AbortController()
-  const proposed = inquiry.proposed(needless.signal)
-  proposed.catch(() => {})
+  let proposed: ReturnType<Inquiry["proposed"]> | undefined
   let current = conclusions
   for (let round = 0; ; round++) {
-    const statements = openStatements(current, name => !affected || affected.has(name))
-    const names = namesOf(current.individuals)
-    const areDifferent: OwlAxiom[] =
-      names.length > 1 ? [{ type: "DifferentIndividuals", individuals: names }] : []
+    const statements = openStatements(current, worlds, name => !affected || affected.has(name))
+    const equalities = openEqualities(current, worlds)
+    const known = inquiry.confirmed.length
+    if (worlds.length > 0 && statements.length <= few && equalities.length === 0) {
+      await Promise.all(statements.map(statement => inquiry.whichFollow([statement])))
+      if (inquiry.confirmed.length === known) {
+        needless.abort(new Error("The rest was asked about."))
+        return current
+      }
+      current = await classify(inquiry.confirmed)
+      continue
+    }
+    // It takes longest, and often something is missing.
+    proposed ??= inquiry.proposed(needless.signal)
+    proposed.catch(() => {})
     const groups = inGroups(statements, current.classes, conclusions.outside)
     const areSettled = await Promise.all([
       ...groups.map(group => inquiry.noneFollows(group)),
-      inquiry.noneFollows([], areDifferent),
+      inquiry.noneFollows([], equalities.length > 0 ? [different(equalities)] : []),
     ])
     const open = groups.filter((_, index) => !areSettled[index])
     const areAllDifferent = areSettled.at(-1)
@@ -42,19 +57,21 @@ export async function findMissing(
       needless.abort(new Error("Nothing was missing."))
       return current
     }
-    const known = inquiry.confirmed.length
     if (round === 0) {
       const contradiction = subClass(owl("Thing"), owl("Nothing"))
-      // Where there can be exceptions, there is no contradiction.
-      if (open.length === groups.length && (await inquiry.whichFollow([contradiction])).size > 0) {
+      // Where there is a world or can be exceptions, there is no contradiction.
+      const mayContradict = worlds.length === 0 && open.length === groups.length
+      if (mayContradict && (await inquiry.whichFollow([contradiction])).size > 0) {
         needless.abort(new Error("Everything follows."))
         return classify(inquiry.confirmed)
       }
-      await inquiry.whichFollow(beyond(current, await proposed), "all")
+      const isOpen = (statement: OwlAxiom) => worlds.every(world => world.mayFollow(statement))
+      await inquiry.whichFollow(beyond(current, await proposed).filter(isOpen), "all")
     }
     if (inquiry.confirmed.length === known) {
-      const canCompare = names.length * names.length < mostPairs * 2
-      if (!areAllDifferent && canCompare) open.push(pairsOf(names))
+      const pairs = equalities.flatMap(pairsOf)
+      const canCompare = pairs.length < mostPairs
+      if (!areAllDifferent && canCompare) open.push(pairs)
       await Promise.all(open.map(group => inquiry.whichFollow(group, "some")))
       if (!areAllDifferent && !canCompare) inquiry.isCut = true
     }
@@ -64,9 +81,18 @@ export async function findMissing(
   }
 }
 
+/** Whether nothing can follow beyond the conclusions. */
+export function isAll(conclusions: Conclusions, worlds: readonly Possibilities[]): boolean {
+  return (
+    worlds.length > 0 &&
+    openStatements(conclusions, worlds, () => true).length + openEqualities(conclusions, worlds).length === 0
+  )
+}
+
 /** What may follow beyond the conclusions, and would have to before anything else could. */
 function openStatements(
   { classes, objectProperties, dataProperties, individuals }: Conclusions,
+  worlds: readonly Possibilities[],
   isOpen: (name: Iri) => boolean,
 ): OwlAxiom[] {
   const downFrom = (
@@ -95,12 +121,30 @@ function openStatements(
   ] as const)
     for (const [group, subProperty] of namedGroups(properties))
       searches.push(downFrom(properties, [group], superProperty => ({ type, subProperty, superProperty })))
-  return [
+  const all = [
     ...(isOpen(owl("Nothing"))
       ? [...namedGroups(classes)].map(([, name]) => subClass(name, owl("Nothing")))
       : []),
     ...searches.flatMap(nextQuestions).map(({ statement }) => statement),
   ]
+  return all.filter(statement => worlds.every(world => world.mayFollow(statement)))
+}
+
+/** Individuals that may be the same as others of their group. */
+function openEqualities(
+  { individuals }: Conclusions,
+  worlds: readonly Possibilities[],
+): readonly (readonly Iri[])[] {
+  return worlds
+    .reduce<readonly (readonly Iri[])[]>(
+      (groups, world) => groups.flatMap(group => world.mayBeSame(group)),
+      [namesOf(individuals)],
+    )
+    .filter(({ length }) => length > 1)
+}
+
+function different(groups: readonly (readonly Iri[])[]): OwlAxiom {
+  return { type: "DifferentIndividuals", individuals: groups.flat() }
 }
 
 function namesOf(individuals: Conclusions["individuals"]): Iri[] {

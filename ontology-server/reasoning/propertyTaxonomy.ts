@@ -13,6 +13,12 @@ import { orderOf, taxonomyOf } from "./taxonomyOf.ts"
  * has a link of the other one to something of that kind, whatever the kind.
  */
 export function propertyTaxonomy(concepts: Concepts, iris: Iterable<Iri>, isData: boolean): PackedTaxonomy {
+  const { entities, order } = orderOfProperties(concepts, iris, isData)
+  return taxonomyOf(entities, order)
+}
+
+/** By property: what lies above it. */
+export function orderOfProperties(concepts: Concepts, iris: Iterable<Iri>, isData: boolean) {
   const entities = isData
     ? [owl("topDataProperty"), owl("bottomDataProperty"), ...iris]
     : [owl("topObjectProperty"), owl("bottomObjectProperty"), ...iris]
@@ -46,5 +52,5 @@ export function propertyTaxonomy(concepts: Concepts, iris: Iterable<Iri>, isData
     const example = examples.get(concept)!
     return supposed.get(example) ?? prototypes.concepts.of(prototypes.of(example))
   })
-  return taxonomyOf(linkedToIt, order)
+  return { entities: linkedToIt, order }
 }

@@ -1,6 +1,9 @@
 import { parentPort } from "node:worker_threads"
 import type { ClassExpression, Iri } from "../owl/axioms.ts"
 import type { OntologySnapshot } from "../owl/Ontology.ts"
+import type { Side } from "./Concepts.ts"
+import { imagineWorld } from "./imagineWorld.ts"
+import type { PackedPossibilities } from "./Possibilities.ts"
 import { Reasoner } from "./Reasoner.ts"
 import type { PackedConclusions, QueryAnswer, Relations } from "./ReasoningEngine.ts"
 
@@ -14,10 +17,11 @@ export type ReasoningRequest =
       /** Whether these are the ontologies that were classified last, changed or not. */
       readonly isSame: boolean
     }
+  | { readonly type: "imagine"; readonly ontologies: readonly OntologySnapshot[]; readonly side: Side }
   | { readonly type: "query"; readonly expression: ClassExpression }
   | { readonly type: "relations"; readonly individual: Iri }
 
-export type ReasoningAnswer = PackedConclusions | QueryAnswer | Relations
+export type ReasoningAnswer = PackedConclusions | PackedPossibilities | undefined | QueryAnswer | Relations
 
 let reasoner = new Reasoner([])
 
@@ -26,6 +30,7 @@ parentPort?.on("message", (request: ReasoningRequest) => parentPort?.postMessage
 function answer(request: ReasoningRequest): ReasoningAnswer {
   if (request.type === "query") return reasoner.query(request.expression)
   if (request.type === "relations") return reasoner.relationsOf(request.individual)
+  if (request.type === "imagine") return imagineWorld(request.ontologies, request.side)
   const { ontologies, statedOnly, withCases, isSame } = request
   if (!isSame || !reasoner.update(ontologies)) reasoner = new Reasoner(ontologies, statedOnly)
   if (withCases) reasoner.considerCases()

@@ -4,7 +4,12 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { monitorEventLoopDelay } from "node:perf_hooks"
 import { text } from "node:stream/consumers"
-import { type Axiom, type ClassExpression, isLogicalAxiom } from "../../ontology-server/owl/axioms.ts"
+import {
+  type Axiom,
+  type ClassExpression,
+  isLogicalAxiom,
+  type OwlAxiom,
+} from "../../ontology-server/owl/axioms.ts"
 import { Ontology } from "../../ontology-server/owl/Ontology.ts"
 import { parseOntology } from "../../ontology-server/owl/parseOntology.ts"
 import { writeOntology } from "../../ontology-server/owl/writeOntology.ts"
@@ -12,6 +17,7 @@ import { findMissing } from "../../ontology-server/reasoning/findMissing.ts"
 import { Inquiry } from "../../ontology-server/reasoning/Inquiry.ts"
 import { Konclude } from "../../ontology-server/reasoning/Konclude.ts"
 import { OwnEngine } from "../../ontology-server/reasoning/OwnEngine.ts"
+import { imagineWorlds } from "../../ontology-server/reasoning/ReasonedOntology.ts"
 import type { Measurement } from "../bench.ts"
 import { largeOntologyFile, processOntology, villageOntology } from "../largeOntology.ts"
 
@@ -40,9 +46,9 @@ async function measureComplete(name: string, ontology: Ontology): Promise<Measur
     return async () => {
       const own = await engine.classify([ontology])
       const inquiry = new Inquiry(axioms, konclude, {})
-      await findMissing(own, axioms, inquiry, confirmed =>
-        engine.classify([ontology, Ontology.of(confirmed)]),
-      )
+      const classify = (confirmed: readonly OwlAxiom[]) => engine.classify([ontology, Ontology.of(confirmed)])
+      const worlds = await imagineWorlds(() => new OwnEngine(), [ontology])
+      await findMissing(own, axioms, inquiry, classify, worlds)
       isComplete &&= !inquiry.isCut
     }
   })
