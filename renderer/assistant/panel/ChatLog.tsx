@@ -58,13 +58,12 @@ function useFollowingScroll() {
     element?.addEventListener("scroll", onScroll, { passive: true })
     return () => element?.removeEventListener("scroll", onScroll)
   }, [])
-  const count = entries.length
   const draft = question?.draft
   // biome-ignore lint/correctness/useExhaustiveDependencies: these are what makes the log longer
   useLayoutEffect(() => {
     const element = log.current
     if (element && isFollowing.current) element.scrollTop = element.scrollHeight
-  }, [count, draft, question?.statusText])
+  }, [entries, draft, question?.statusText])
   return log
 }
 
