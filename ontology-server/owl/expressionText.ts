@@ -15,12 +15,14 @@ export type NameWriter = (iri: Iri) => string
 
 /** A class expression, data range or property expression in Manchester syntax, with single blanks. */
 export function expressionText(
-  expression: ClassExpression | DataRange | ObjectPropertyExpression,
+  written: ClassExpression | DataRange | ObjectPropertyExpression,
   nameOf: NameWriter,
 ): string {
+  const expression = nothingIn(written) ?? written
   if (typeof expression === "string") return nameOf(expression)
   /** In parentheses where it would otherwise fall apart. */
-  const part = (inner: ClassExpression | DataRange) => {
+  const part = (written: ClassExpression | DataRange) => {
+    const inner = nothingIn(written) ?? written
     const text = expressionText(inner, nameOf)
     const isWhole =
       typeof inner === "string" || ["ObjectOneOf", "DataOneOf", "DatatypeRestriction"].includes(inner.type)
@@ -58,6 +60,34 @@ export function expressionText(
   const isCounted = expression.filler !== owl("Thing") && expression.filler !== rdfs("Literal")
   return `${start} ${expression.cardinality}${isCounted ? ` ${part(expression.filler)}` : ""}`
 }
+
+/** The syntax has no words for a union, an intersection or a list of nothing, but for what they mean. */
+function nothingIn(
+  expression: ClassExpression | DataRange | ObjectPropertyExpression,
+): ClassExpression | DataRange | undefined {
+  if (typeof expression === "string") return undefined
+  switch (expression.type) {
+    case "ObjectUnionOf":
+    case "ObjectIntersectionOf":
+    case "DataUnionOf":
+    case "DataIntersectionOf":
+      return expression.operands.length === 0 ? emptyMeanings[expression.type] : undefined
+    case "ObjectOneOf":
+      return expression.individuals.length === 0 ? emptyMeanings[expression.type] : undefined
+    case "DataOneOf":
+      return expression.values.length === 0 ? emptyMeanings[expression.type] : undefined
+  }
+  return undefined
+}
+
+const emptyMeanings = {
+  ObjectUnionOf: owl("Nothing"),
+  ObjectOneOf: owl("Nothing"),
+  ObjectIntersectionOf: owl("Thing"),
+  DataUnionOf: { type: "DataComplementOf", operand: rdfs("Literal") },
+  DataOneOf: { type: "DataComplementOf", operand: rdfs("Literal") },
+  DataIntersectionOf: rdfs("Literal"),
+} as const satisfies Record<string, ClassExpression | DataRange>
 
 const quantifiers = {
   ObjectSomeValuesFrom: "some",

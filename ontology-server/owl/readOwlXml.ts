@@ -121,7 +121,8 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader, address: string): 
   }
 
   function readAxiom(type: string, element: Element, parts: readonly Element[]): number {
-    const [first] = parts
+    const [first, second] = parts
+    if (type === "Declaration" && second) throw fault("A declaration names one entity", second.place)
     if (type === "Declaration" && first && entities.has(first.name))
       return table.node(kindOf(type), table.text(first.name), readPart(first))
     if (type === "Declaration") throw fault("A declaration names an entity", element.place)
