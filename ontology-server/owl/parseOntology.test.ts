@@ -94,7 +94,10 @@ test.each([
   [owlXml("stray"), "An element is expected instead of “stray”"],
   ["Prefix: : <u:>\nOntology:\nClass: :A\n  SubClassOf: eats some", /\(line 4, column \d+\)$/],
   [owlXml("<Declaration><IRI>u:a</IRI></Declaration>"), "A declaration names an entity (line 2, column 13)"],
-  [owlXml(`<Declaration>${"<Class IRI='u:a'/>".repeat(2)}</Declaration>`), "names one entity (line 2, column"],
+  [
+    owlXml(`<Declaration>${"<Class IRI='u:a'/>".repeat(2)}</Declaration>`),
+    "names one entity (line 2, column",
+  ],
   ["\x89PNG\r\n\x1a\n\0\0\0\rIHDR", /^This file is no text/],
   ["\0".repeat(99), /^This file is damaged.* \(line 1, column 1\)/],
   [`${prefixes}:a :b :c .\n\0\0`, /^This file is damaged.* \(line 4/],
