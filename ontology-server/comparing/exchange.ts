@@ -120,11 +120,17 @@ export async function publish(
     },
   })
   // Comments of what was decided against stay in the draft with that.
-  await shared.publishText(draft, {
-    version,
-    user: author,
-    ...(published.isAll && { upTo: publishedUpTo }),
-  })
+  const publishes = published.isAll ? { author: author.id, upTo: publishedUpTo } : undefined
+  if (draft.isTyped)
+    await shared.mergeText(
+      author,
+      async textTime => {
+        const typing = await draft.draftText?.typings.read()
+        const isUnchanged = typing && Math.max(version, textTime) <= typing.version
+        return typing && { ...typing, ...(!isUnchanged && { latest: (await shared.storedText()).text }) }
+      },
+      publishes,
+    )
   return change
 }
 
@@ -183,7 +189,7 @@ export async function pull(
     { user, label: "Keep own changes" },
   )
   if (refused) return refused
-  await draft.pullText()
+  await draft.draftText?.pull()
   return change
 }
 
@@ -220,7 +226,7 @@ export async function discard(
 ): Promise<AppliedChange | undefined> {
   const { mine, theirs, steps } = baseOf(draft)
   const settled = () => new Set([...mine, ...theirs, ...steps.axioms()])
-  await draft.forgetText(user)
+  await draft.draftText?.forget()
   return draft.settle(() => ({ settled: settled(), wanted: new Set() }), { user, label: "Discard draft" })
 }
 
@@ -242,6 +248,23 @@ export async function restore(
     operations: parts.flatMap(({ operations }) => operations),
     ...(publishes?.request !== undefined && { restores: publishes.request }),
   })
-  if (publishes) await draft.restoreText(publishes.upTo)
+  if (publishes) await draft.draftText?.restore(publishes.upTo)
   return change
+}
+
+/** Takes the comments of a pull request out of the shared text again, or puts them back. `copy` is the draft as it was raised. */
+export async function returnText(
+  copy: OpenOntology,
+  upTo: string,
+  isRevert: boolean,
+  user: ChangeSet["user"],
+): Promise<void> {
+  const { shared } = baseOf(copy)
+  await shared.mergeText(user, async () => {
+    const typing = await copy.draftText?.typings.readUpTo(upTo)
+    if (!typing) return undefined
+    const { base, typed } = typing
+    const { text: latest } = await shared.storedText()
+    return isRevert ? { base: typed, typed: base, latest } : { base, typed, latest }
+  })
 }

@@ -1,6 +1,6 @@
 import type { DraftPrChangeSet, DraftPullRequest } from "../../protocol/routes/pullRequests.ts"
 import { draftDiff } from "../comparing/draftRecords.ts"
-import { publish, readBesideShared, restore } from "../comparing/exchange.ts"
+import { publish, readBesideShared, restore, returnText } from "../comparing/exchange.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
@@ -191,7 +191,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
       if (!canRevert)
         throw new Refusal("conflict", `Later changes stand in the way: ${reasons.join(" ")}`, { changeSets })
       if (!dryRun && shared.hasTextOf(request.author.id, request.upTo))
-        await shared.revertText(await copyOf(services, params.pid, request), request.upTo, isRevert, user)
+        await returnText(await copyOf(services, params.pid, request), request.upTo, isRevert, user)
       const done = isRevert ? "The pull request was reverted." : "The pull request was applied again."
       const message = dryRun ? "Nothing stands in the way." : done
       return { success: true as const, message, changeSets, change: result.change }
@@ -296,7 +296,9 @@ function recordOf(
     changeCount,
     currentChangeCount: draft ? operationsIn(draft).length : 0,
     draftChanged:
-      status === "OPEN" && (draft?.base?.steps.changedSince(upTo).size !== 0 || draft.isTypedAfter(upTo)),
+      status === "OPEN" &&
+      (draft?.base?.steps.changedSince(upTo).size !== 0 ||
+        (draft.isTyped && draft.draftText?.typings.isTypedAfter(upTo) === true)),
     needsCopy: false,
     snapshotKey: snapshotKeyOf(request),
     revision: upTo,

@@ -1,123 +1,119 @@
 import type { AxiomChanges } from "../owl/axioms.ts"
-import { Refusal } from "../Refusal.ts"
-import type { TextsToMerge } from "../texts/mergeTexts.ts"
-import { applyEdits, type TextEdit, textEdit } from "../texts/TextEdit.ts"
-import { type AppendLog, type LogEntry, readBody } from "./AppendLog.ts"
-import type { DraftTextRecord, LogRecord } from "./ChangeSet.ts"
+import type { ChangesSince } from "../owl/ChangesSince.ts"
+import { textFor } from "../texts/changeText.ts"
+import { mergeTexts } from "../texts/mergeTexts.ts"
+import type { AppendLog } from "./AppendLog.ts"
+import type { LogRecord } from "./ChangeSet.ts"
+import type { DraftBase } from "./DraftBase.ts"
+import { DraftTypings, type KnownText } from "./DraftTypings.ts"
+import type { OpenOntology } from "./OpenOntology.ts"
 
-/** A text that others have made, and the version of it. */
-export interface KnownText {
-  readonly text: Buffer
-  readonly version: number
-}
-
-interface DraftTyping extends Pick<TextsToMerge, "base" | "typed"> {
-  /** What others have done to the base later is not in these texts. */
-  readonly version: number
-}
-
-/** What the log keeps of a typed text: where it differs from its base, and that when it is a new one. */
-interface LoggedTyping {
-  readonly base?: string
-  readonly edit: TextEdit
+/** What only the open draft itself can do. */
+export interface TextHands {
+  readonly log: AppendLog<LogRecord, readonly AxiomChanges[]>
+  readonly logPath: string
+  /** One text after the other. */
+  readonly inTurn: (work: () => Promise<void>) => Promise<void>
+  /** Gives the time from which on the draft has another text. */
+  readonly newVersion: () => string
 }
 
 /**
- * What the author of a private draft has typed into its source view, with comments and layout. Only the log has these texts, so that
- * a pull request finds the one that belongs to it, and drafts without any cost nothing.
+ * The source of a private draft, in the format of the shared file: that file's text with what the draft says, until its author types
+ * comments or layout. From then on it is what was typed, and changes with the draft's axioms.
  */
 export class DraftText {
-  readonly #log: AppendLog<LogRecord, readonly AxiomChanges[]>
-  readonly #logPath: string
-  /** What was typed up to this time is public. */
-  readonly #publishedUpTo: () => string
-  #typings: readonly LogEntry<DraftTextRecord>[] = []
-  #forgottenAt = ""
+  readonly #draft: OpenOntology
+  readonly #base: DraftBase
+  readonly #hands: TextHands
+  readonly typings: DraftTypings
+  /** What has changed since the draft said what was typed last. Nobody knows that after a restart: then the text is read again. */
+  #since: ChangesSince | undefined
 
-  constructor(
-    log: AppendLog<LogRecord, readonly AxiomChanges[]>,
-    logPath: string,
-    publishedUpTo: () => string,
-  ) {
-    this.#log = log
-    this.#logPath = logPath
-    this.#publishedUpTo = publishedUpTo
+  constructor(draft: OpenOntology, base: DraftBase, hands: TextHands) {
+    this.#draft = draft
+    this.#base = base
+    this.#hands = hands
+    this.typings = new DraftTypings(hands.log, hands.logPath, () =>
+      base.shared.textPublishedUpTo(base.author),
+    )
   }
 
-  /** Takes note of a line in the log, the oldest first. */
-  follow(typing: LogEntry<DraftTextRecord>): void {
-    if (typing.head.isForgotten) this.#forgottenAt = typing.head.time
-    else this.#typings = [...this.#typings, typing]
+  /** `begin` is called at the moment whose state the text has. */
+  async now(begin: () => void): Promise<Buffer> {
+    const { format, ontology } = this.#draft
+    const { latest } = this.typings
+    const typing = await this.typings.read()
+    if (latest !== this.typings.latest) return this.now(begin)
+    if (!typing) return this.#fromShared(begin)
+    const since = this.#since
+    if (since)
+      return textFor(typing.typed, format, () => {
+        begin()
+        return { ontology, changed: since.changed }
+      })
+    begin()
+    return mergeTexts({ base: typing.base, typed: typing.typed }, format, ontology)
   }
 
-  /** The draft's text differs from the shared one in more than axioms. */
-  get isTyped(): boolean {
-    return this.isTypedAfter(this.#publishedUpTo())
+  async #fromShared(begin: () => void): Promise<Buffer> {
+    const { format, ontology } = this.#draft
+    const { text, since } = await this.#base.shared.storedText()
+    return textFor(text, format, () => {
+      begin()
+      const { mine, theirs } = this.#base
+      // In a table that both share, what differs twice is the same again.
+      const changed = new Set(since.changed)
+      for (const axiom of [...mine, ...theirs]) if (!changed.delete(axiom)) changed.add(axiom)
+      return { ontology, changed }
+    })
   }
 
-  isTypedAfter(time: string): boolean {
-    const latest = this.#typings.at(-1)?.head.time ?? ""
-    return latest > time && latest > this.#forgottenAt
+  /** Goes on from a text that was typed `into` the one that was shown. */
+  async type(text: Buffer, into: KnownText, since: ChangesSince, time: string): Promise<void> {
+    await this.typings.type(text, time, this.typings.isTyped ? undefined : into)
+    this.#since = since
   }
 
-  async read(): Promise<DraftTyping | undefined> {
-    if (!this.isTyped) return undefined
-    const last = this.#typings.length - 1
-    const typing = await this.#typingAt(last)
-    // What came after a published text goes on from that.
-    const published = this.#typings.findLastIndex(({ head }) => head.time <= this.#publishedUpTo())
-    if (published < this.#beginOf(last)) return typing
-    const { typed: base } = await this.#typingAt(published)
-    return { ...typing, base, version: Date.parse(this.#typings[published]!.head.time) }
+  /** Brings comments and layout of the shared text into what was typed. */
+  async pull(): Promise<void> {
+    const { shared } = this.#base
+    if (!this.typings.isTyped) return
+    await this.#hands.inTurn(async () => {
+      const typing = await this.typings.read()
+      const version = shared.sourceVersion
+      if (!typing || version <= typing.version) return
+      const { text: latest } = await shared.storedText()
+      await this.#goOn({ ...typing, latest }, { text: latest, version })
+    })
   }
 
-  /** The last text that was typed up to some time, though it may be public since. */
-  async readUpTo(time: string): Promise<DraftTyping | undefined> {
-    const last = this.#typings.findLastIndex(({ head }) => head.time <= time)
-    return last < 0 ? undefined : this.#typingAt(last)
+  /** Takes up again what was published up to some time, and is public no more. */
+  async restore(upTo: string): Promise<void> {
+    const { shared, author } = this.#base
+    if (!shared.hasTextOf(author, upTo)) return
+    await this.#hands.inTurn(async () => {
+      const former = await this.typings.readUpTo(upTo)
+      if (!former) return
+      const version = shared.sourceVersion
+      const { text: latest } = await shared.storedText()
+      const now = (await this.typings.read()) ?? { base: latest, typed: latest, version }
+      const without = { base: former.typed, typed: former.base, latest: now.base }
+      const base = await mergeTexts(without, this.#draft.format, this.#draft.ontology)
+      await this.#goOn({ ...former, latest: now.typed }, { text: base, version: now.version })
+    })
   }
 
-  async #typingAt(index: number): Promise<DraftTyping> {
-    const begin = this.#beginOf(index)
-    const base = await this.#baseAt(begin)
-    const typed = applyEdits(base, [(await this.#read(index)).edit])
-    return { base, typed, version: this.#typings[begin]?.head.version ?? 0 }
+  async #goOn(texts: Parameters<typeof mergeTexts>[0], into: KnownText): Promise<void> {
+    const { format, ontology } = this.#draft
+    const since = ontology.changesFromNow()
+    const text = await mergeTexts(texts, format, ontology)
+    await this.typings.type(text, this.#hands.newVersion(), into)
+    this.#since = since
   }
 
-  #beginOf(last: number): number {
-    return this.#typings.findLastIndex(({ head }, index) => index <= last && head.version !== undefined)
-  }
-
-  async #baseAt(begin: number): Promise<Buffer> {
-    return Buffer.from((await this.#read(begin)).base ?? "")
-  }
-
-  async #read(index: number): Promise<LoggedTyping> {
-    const typing = this.#typings[index]
-    if (!typing) throw new Refusal("failed", "What was typed into this draft's source is not in its log.")
-    return readBody(this.#logPath, typing.body)
-  }
-
-  /** Goes on from a text that was typed into the former one, or else into `base`. */
-  async type(text: Buffer, time: string, base?: KnownText): Promise<void> {
-    const former = base?.text ?? (await this.#baseAt(this.#beginOf(this.#typings.length - 1)))
-    const edit = textEdit(0, former.toString(), text.toString())
-    const typing: LoggedTyping = { ...(base && { base: base.text.toString() }), edit }
-    await this.#write({ type: "draftText", time, ...(base && { version: base.version }) }, typing)
-  }
-
-  /** But for its axioms, the draft's text is the shared one again. */
-  forget(time: string): Promise<void> {
-    return this.#write({ type: "draftText", time, isForgotten: true })
-  }
-
-  async #write(head: DraftTextRecord, typing?: LoggedTyping): Promise<void> {
-    const body = typing && Buffer.from(JSON.stringify(typing))
-    this.follow({ head, body: await this.#log.append(head, body, () => {}) })
-  }
-
-  /** Somebody has deleted the log. */
-  lose(): void {
-    this.#typings = []
+  /** But for its axioms, the draft has the shared text again. */
+  async forget(): Promise<void> {
+    if (this.typings.isTyped) await this.#hands.inTurn(() => this.typings.forget(this.#hands.newVersion()))
   }
 }

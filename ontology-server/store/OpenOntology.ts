@@ -31,7 +31,8 @@ import { DraftBase, type Settling } from "./DraftBase.ts"
 import { type DraftHands, DraftLife, type SettlingNote, type Work } from "./DraftLife.ts"
 import { axiomsOf, type NumberedChanges } from "./DraftSteps.ts"
 import type { DraftPlace } from "./Drafts.ts"
-import { DraftText, type KnownText } from "./DraftText.ts"
+import { DraftText } from "./DraftText.ts"
+import type { KnownText } from "./DraftTypings.ts"
 import {
   checkedTo,
   type Damage,
@@ -164,7 +165,7 @@ export class OpenOntology {
   readonly #text: StoredText
   /** Only private drafts have these. */
   readonly #life: DraftLife | undefined
-  readonly #draftText: DraftText | undefined
+  readonly draftText: DraftText | undefined
   /** When the file's text last got comments or another layout. */
   #textTime = ""
   /** What it has of private drafts, the latest last. */
@@ -196,13 +197,14 @@ export class OpenOntology {
     })
     log.onDeleted = () => this.#beginLog()
     this.#life = base && new DraftLife(this, base, this.#handsFor(path, log))
-    this.#draftText =
+    this.draftText =
       base &&
-      new DraftText(
+      new DraftText(this, base, {
         log,
-        path,
-        () => base.shared.#publishedTexts.findLast(({ author }) => author === base.author)?.upTo ?? "",
-      )
+        logPath: path,
+        inTurn: work => this.#changeText(work),
+        newVersion: () => this.#newVersion(),
+      })
   }
 
   #handsFor(logPath: string, log: AppendLog<LogRecord, Content>): DraftHands {
@@ -237,7 +239,7 @@ export class OpenOntology {
         this.#isLogDeleted = false
       })
     }
-    this.#draftText?.lose()
+    this.draftText?.typings.lose()
     const lines = this.#life?.linesForNewLog() ?? []
     this.history.forgetLogged()
     return lines
@@ -283,7 +285,7 @@ export class OpenOntology {
     draft.#damage = damageIn(entries, damagedAt, path)
     const known = entries.filter(({ head }) => upTo === undefined || head.time <= upTo)
     for (const { head, body } of known)
-      if (head.type === "draftText") draft.#draftText?.follow({ head, body })
+      if (head.type === "draftText") draft.draftText?.typings.follow({ head, body })
     await draft.#life?.goOn(known)
     await draft.catchUp()
     return draft
@@ -314,12 +316,7 @@ export class OpenOntology {
 
   /** Only drafts: comments or layout were typed there that are not public yet. */
   get isTyped(): boolean {
-    return this.#draftText?.isTyped === true
-  }
-
-  /** The same, when that was later than some step. */
-  isTypedAfter(time: string): boolean {
-    return this.isTyped && this.#draftText?.isTypedAfter(time) === true
+    return this.draftText?.typings.isTyped === true
   }
 
   /** Lets a draft take over what the shared ontology says: see `DraftLife`. */
@@ -717,31 +714,17 @@ export class OpenOntology {
 
   /** The text in the format of the stored file, as a save would write it now. */
   async text(): Promise<{ readonly bytes: Uint8Array; readonly version: number }> {
-    for (;;) {
-      let version = this.sourceVersion
-      const begin = () => {
-        version = this.sourceVersion
-      }
-      if (!this.base) return { bytes: await this.#text.now(begin), version }
-      const typing = await this.#draftText?.read()
-      if (version !== this.sourceVersion) continue
-      const bytes = await (typing
-        ? mergeTexts(typing, this.format, this.ontology)
-        : this.#textFromShared(this.base, begin))
-      return { bytes, version }
+    let version = this.sourceVersion
+    const begin = () => {
+      version = this.sourceVersion
     }
+    const bytes = await (this.draftText ?? this.#text).now(begin)
+    return { bytes, version }
   }
 
-  /** The text of the shared ontology with what a draft says. */
-  #textFromShared({ shared, mine, theirs }: DraftBase, begin: () => void): Promise<Buffer> {
-    const { ontology } = this
-    return shared.#text.textOf(() => {
-      begin()
-      // In a table that both share, what differs twice is the same again.
-      const changed = new Set(shared.#text.changed)
-      for (const axiom of [...mine, ...theirs]) if (!changed.delete(axiom)) changed.add(axiom)
-      return { ontology, changed }
-    })
+  /** The text from which the next save goes on. */
+  storedText(): ReturnType<StoredText["read"]> {
+    return this.#text.read()
   }
 
   /**
@@ -755,63 +738,30 @@ export class OpenOntology {
   ): Promise<AppliedChange> {
     await this.#changeText(async () => {
       // Both are one step.
-      const time = change ? new Date(change.version).toISOString() : nextStepTime()
-      if (!this.#draftText) await this.#type(text, since, time, change !== undefined)
-      else await this.#draftText.type(text, time, this.isTyped ? undefined : into)
-      if (!change) this.#lastStep = { ...this.#lastStep, time }
+      const time = change ? new Date(change.version).toISOString() : this.#newVersion()
+      if (this.draftText) await this.draftText.type(text, into, since, time)
+      else await this.#type(text, since, time, change !== undefined)
     })
     return change ?? this.#tellOfText(user)
   }
 
   /**
-   * Takes over what was typed into a draft whose axioms are public already. `version` is that from before; `upTo` is missing when some
-   * of it has to stay in the draft.
+   * Brings what was typed elsewhere into the text of the file. It belongs to a step that is made already. `read` is called when no
+   * other text is on its way.
    */
-  publishText(
-    draft: OpenOntology,
-    { version, upTo, user }: { version: number; upTo?: string | undefined; user: ChangeSet["user"] },
-  ): Promise<void> {
-    const publishes = draft.base && upTo !== undefined ? { author: draft.base.author, upTo } : undefined
-    return this.#mergeText(user, publishes, async () => {
-      const typing = await draft.#draftText?.read()
-      const known = Math.max(version, Date.parse(this.#textTime) || 0)
-      return typing && { ...typing, ...(known > typing.version && { latest: await this.#text.read() }) }
-    })
-  }
-
-  /** Takes what was published of a draft out of the text again, or puts it back. */
-  async revertText(
-    draft: OpenOntology,
-    upTo: string,
-    isRevert: boolean,
+  async mergeText(
     user: ChangeSet["user"],
+    read: (textTime: number) => Promise<TextsToMerge | undefined>,
+    publishes?: PublishedText,
   ): Promise<void> {
-    await this.#mergeText(user, undefined, async () => {
-      const typing = await draft.#draftText?.readUpTo(upTo)
-      if (!typing) return undefined
-      const { base, typed } = typing
-      const latest = await this.#text.read()
-      return isRevert ? { base: typed, typed: base, latest } : { base, typed, latest }
-    })
-  }
-
-  async #mergeText(
-    user: ChangeSet["user"],
-    publishes: PublishedText | undefined,
-    read: () => Promise<TextsToMerge | undefined>,
-  ): Promise<void> {
-    let isChanged = false
     await this.#changeText(async () => {
-      const texts = await read()
+      const texts = await read(Date.parse(this.#textTime) || 0)
       if (!texts) return
-      isChanged = true
       const since = this.ontology.changesFromNow()
       const text = await mergeTexts(texts, this.format, this.ontology)
-      const time = nextStepTime()
-      await this.#type(text, since, time, true, publishes)
-      this.#lastStep = { ...this.#lastStep, time }
+      await this.#type(text, since, this.#newVersion(), true, publishes)
     })
-    if (isChanged) this.#tellOfText(user)
+    this.#tellOfText(user)
   }
 
   /** Whether the text got what somebody had typed into a private draft up to some time. */
@@ -819,51 +769,9 @@ export class OpenOntology {
     return this.#publishedTexts.some(text => text.author === author && text.upTo === upTo)
   }
 
-  /** Lets what was typed into this draft go. */
-  async forgetText(user: ChangeSet["user"]): Promise<void> {
-    if (!this.isTyped) return
-    await this.#changeText(async () => {
-      const time = nextStepTime()
-      await this.#draftText?.forget(time)
-      this.#lastStep = { ...this.#lastStep, time }
-    })
-    this.#tellOfText(user)
-  }
-
-  /** Takes up again what was typed into this draft and published up to some time, but is public no more. */
-  async restoreText(upTo: string): Promise<void> {
-    const { base, format, ontology } = this
-    const draftText = this.#draftText
-    if (!base || !draftText || !base.shared.hasTextOf(base.author, upTo)) return
-    await this.#changeText(async () => {
-      const former = await draftText.readUpTo(upTo)
-      if (!former) return
-      const latest = await base.shared.#text.read()
-      const version = base.shared.sourceVersion
-      const now = (await draftText.read()) ?? { base: latest, typed: latest, version }
-      const text = await mergeTexts({ ...former, latest: now.typed }, format, ontology)
-      const without = { base: former.typed, typed: former.base, latest: now.base }
-      const into = { text: await mergeTexts(without, format, ontology), version: now.version }
-      const time = nextStepTime()
-      await draftText.type(text, time, into)
-      this.#lastStep = { ...this.#lastStep, time }
-    })
-  }
-
-  /** Brings comments and layout of the shared ontology into what was typed into this draft. */
-  async pullText(): Promise<void> {
-    const { base } = this
-    await this.#changeText(async () => {
-      const typing = await this.#draftText?.read()
-      if (!base || !typing) return
-      const version = base.shared.sourceVersion
-      if (version <= typing.version) return
-      const latest = await base.shared.#text.read()
-      const text = await mergeTexts({ ...typing, latest }, this.format, this.ontology)
-      const time = nextStepTime()
-      await this.#draftText?.type(text, time, { text: latest, version })
-      this.#lastStep = { ...this.#lastStep, time }
-    })
+  /** The time of the last text that it got of somebody's drafts. */
+  textPublishedUpTo(author: string): string {
+    return this.#publishedTexts.findLast(text => text.author === author)?.upTo ?? ""
   }
 
   /** No save may run while the text changes. */
@@ -875,6 +783,12 @@ export class OpenOntology {
     this.#lastSave = changing.catch(() => {})
     await changing
     this.#touched(this.id)
+  }
+
+  #newVersion(): string {
+    const time = nextStepTime()
+    this.#lastStep = { ...this.#lastStep, time }
+    return time
   }
 
   async #type(

@@ -183,29 +183,20 @@ export class StoredText {
     }
   }
 
-  /** The latest text, without the changes of the ontology since. */
-  async read(): Promise<Buffer> {
-    return inUtf8(await readFile(this.#typed ?? this.#path))
+  /** The typed text, else that of the file, and what has changed since the ontology said the same. */
+  async read(): Promise<{ readonly text: Buffer; readonly since: ChangesSince }> {
+    const since = this.#since
+    const bytes = await readFile(this.#typed ?? this.#path).catch(error => {
+      if (since === this.#since) throw error
+    })
+    // A save may have come in between.
+    return bytes && since === this.#since ? { text: inUtf8(bytes), since } : this.read()
   }
 
   /** What a save would write now. `begin` is called at the moment whose state that is. */
   async now(begin: () => void): Promise<Uint8Array> {
     const { made } = await this.#next(begin)
     return made.text
-  }
-
-  /** The text for an ontology that differs from this one, such as a draft. */
-  async textOf(
-    read: () => { readonly ontology: Ontology; readonly changed: ReadonlySet<number> },
-  ): Promise<Buffer> {
-    const text = await this.read()
-    const prepared = await prepareText(text, this.#format, this.#ontology, this.#since.changed)
-    const { ontology, changed } = read()
-    const edits = await changeText(prepared, ontology, changed)
-    return (
-      edits?.reduce(applyEdits, text) ??
-      Buffer.from((await layOutText(text, this.#format, read().ontology)).text)
-    )
   }
 
   async #next(begin: () => void) {

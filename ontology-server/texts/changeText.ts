@@ -10,7 +10,7 @@ import { patchers } from "./patchers.ts"
 import { completeText, patchBlocks, patchText, split } from "./patchText.ts"
 import { saysTheSame } from "./readBack.ts"
 import type { BlockText } from "./TextBlock.ts"
-import type { TextEdit } from "./TextEdit.ts"
+import { applyEdits, type TextEdit } from "./TextEdit.ts"
 
 const inThread = tasksOf<typeof threadTasks>(new URL("./changeText.ts", import.meta.url))
 
@@ -76,6 +76,26 @@ export async function changeText(
   return edits
     ? [edits]
     : inThread("patch", Uint8Array.from(text), format, ontology.pack(false), [...changed])
+}
+
+/** What an ontology says by now, and in which axioms the text differs. */
+export interface ChangedOntology {
+  readonly ontology: Ontology
+  readonly changed: ReadonlySet<number>
+}
+
+/** The text for an ontology that others go on with: `read` is called at the moment whose state that is. */
+export async function textFor(
+  text: Buffer,
+  format: OntologyFormat,
+  read: () => ChangedOntology,
+): Promise<Buffer> {
+  const before = read()
+  const prepared = await prepareText(text, format, before.ontology, before.changed)
+  const { ontology, changed } = read()
+  const edits = await changeText(prepared, ontology, changed)
+  if (edits) return edits.reduce(applyEdits, text)
+  return Buffer.from((await layOutText(text, format, read().ontology)).text)
 }
 
 export interface LaidOutText {
