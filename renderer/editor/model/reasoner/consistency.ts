@@ -36,6 +36,8 @@ export interface ConsistencyGroup {
   }
   readonly operations: {
     checkConsistency(): Promise<void>
+    /** Finds out whether an edit has mended the contradiction. Only that is told. */
+    recheckConsistency(): Promise<void>
     explainInconsistency(): Promise<void>
     /** With a way to the explanation; stays until the contradiction is gone, or the notice is closed. */
     tellInconsistency(message: string): void
@@ -80,14 +82,8 @@ export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
           // Neither a failure nor silence means that all is well.
           if (verdict === undefined) throw new Error(reasonIn(result))
           request.set({ consistencyResult: result })
-          if (verdict && result.downgradedWarning) {
-            notificationService.warning("Consistency Checked", unsureVerdict(result.downgradedWarning))
-          } else if (verdict) {
-            const text = `${selectedReasoner} reports the ontology is consistent`
-            notificationService.success("Consistency Checked", text)
-          } else {
-            get().tellInconsistency("Open the explanation to inspect the causes.")
-          }
+          if (verdict) tellConsistency(result, selectedReasoner)
+          else get().tellInconsistency("Open the explanation to inspect the causes.")
         } catch (error) {
           if (isReasoningCancelled(error)) return
           console.error("[Dashboard] Consistency check failed:", error)
@@ -96,6 +92,21 @@ export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
           notificationService.error("Consistency Check Failed", text)
         } finally {
           request.set({ isConsistencyLoading: false })
+        }
+      },
+
+      async recheckConsistency() {
+        const { isConsistencyLoading, isReasonerLoading, selectedReasoner } = get()
+        if (isConsistencyLoading || isReasonerLoading || !contradictsItself(get())) return
+        const request = startReasoning(get(), "consistency")
+        try {
+          const result = await request.answer(findConsistency(request))
+          if (!result || result.stale || !verdictOf(result)) return
+          request.set({ consistencyResult: result })
+          tellConsistency(result, selectedReasoner)
+        } catch (error) {
+          if (!isReasoningCancelled(error))
+            console.warn("[Dashboard] The contradiction was not checked:", error)
         }
       },
 
@@ -151,6 +162,11 @@ export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
       run: model => (contradictsItself(model) ? model.endInconsistencyNotice : undefined),
     },
   ],
+}
+
+function tellConsistency({ downgradedWarning }: Partial<ConsistencyResult>, reasoner: string): void {
+  if (downgradedWarning) notificationService.warning("Consistency Checked", unsureVerdict(downgradedWarning))
+  else notificationService.success("Consistency Checked", `${reasoner} reports the ontology is consistent`)
 }
 
 /** The last reasoner that looked has found a contradiction. */

@@ -168,7 +168,7 @@ test.each([
 test("the notice of a contradiction leads to its explanation and stays until it is mended", async () => {
   const answer = { consistent: false }
   const { model, sent } = openProject({
-    [`POST ${service}/consistency`]: () => answer,
+    [`POST ${service}/consistency`]: () => ({ ...answer }),
     [`POST ${service}/explain-inconsistency`]: () => ({ isConsistent: false }),
   })
   await model().checkConsistency()
@@ -186,10 +186,17 @@ test("the notice of a contradiction leads to its explanation and stays until it 
   void second.during?.then(isMended)
   await pass(20_000)
   expect(isMended).not.toHaveBeenCalled()
+  model().followEdit()
+  await pass(3000)
+  expect(isMended).not.toHaveBeenCalled()
   answer.consistent = true
-  await model().checkConsistency()
-  await pass(0)
+  model().followEdit()
+  await pass(6000)
   expect(isMended).toHaveBeenCalled()
+  expect(notices.at(-1)).toMatch(/^Consistency Checked/)
+  model().followEdit()
+  await pass(20_000)
+  expect(sent(`POST ${service}/consistency`)).toHaveLength(4)
 })
 
 test("an explanation that finds nothing wrong has the ontology checked anew", async () => {

@@ -18,6 +18,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import { allAsserted } from "../trees/shownKind.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { type Classified, classify, findInferredAxioms } from "./classify.ts"
+import { contradictsItself } from "./consistency.ts"
 import { loadMissingTrees, showInferredTrees } from "./inferredTrees.ts"
 import { cancelReasoning, startReasoning } from "./reasoningWork.ts"
 
@@ -87,6 +88,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
   ofScreen: { selectedReasoner: "HermiT", isReasonerSynced: false },
   operations: (set, get) => {
     const edits = createEditDebounce(() => void get().rerunReasonerAfterEdit())
+    const mends = createEditDebounce(() => void get().recheckConsistency())
     /** An edit came while a classification ran, which may not have taken it in. */
     let isRerunDue = false
 
@@ -245,7 +247,10 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
       followEdit() {
         const { isReasonerSynced, isReasonerRunning, reasonerBundle } = get()
         if (reasonerBundle) set({ isReasonerOutdated: true })
-        if (!isReasonerSynced || !isReasonerRunning) return
+        if (!isReasonerSynced || !isReasonerRunning) {
+          if (contradictsItself(get())) mends.noteEdit()
+          return
+        }
         get().cancelRequest("reclassification")
         edits.noteEdit()
       },
@@ -294,6 +299,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
 
       resetReasonerState() {
         forgetEdits()
+        mends.cancel()
         cancelReasoning(get())
         invalidateReasonerSnapshots()
         get().closeDialog("inconsistency")
