@@ -157,3 +157,42 @@ export async function largeOntologyFile(): Promise<string> {
   await rename(`${file}.part`, file)
   return file
 }
+
+/**
+ * The menu of a restaurant as people write it by hand: dishes with what is on them and nothing else, kinds that are divided into
+ * others, and definitions with "not", "or", "only" and numbers. A third of the classes are dishes.
+ */
+export function* menuOntology(classes: number): Generator<string> {
+  const random = randomNumbers(20_260_404)
+  const pick = (count: number) => Math.floor(random() * count)
+  const [kinds, toppings, dishes] = [Math.ceil(classes / 30), Math.ceil(classes / 2), Math.ceil(classes / 3)]
+  const topping = () => `:Topping${pick(toppings)}`
+  const only = (fillers: readonly string[]) => `ObjectAllValuesFrom(:has ObjectUnionOf(${fillers.join(" ")}))`
+  yield `Prefix(:=<http://example.org/menu#>)
+Ontology(<http://example.org/menu>
+DisjointClasses(:Dish :Topping :Spiciness) DisjointUnion(:Spiciness :Hot :Medium :Mild)
+InverseObjectProperties(:has :isOn) FunctionalObjectProperty(:isOn) FunctionalObjectProperty(:hasSpiciness)
+ObjectPropertyDomain(:has :Dish) ObjectPropertyRange(:has :Topping) ObjectPropertyRange(:hasSpiciness :Spiciness)
+EquivalentClasses(:Vegetarian ObjectIntersectionOf(:Dish ObjectComplementOf(ObjectSomeValuesFrom(:has :Kind0))))
+EquivalentClasses(:NotVegetarian ObjectIntersectionOf(:Dish ObjectComplementOf(:Vegetarian)))
+EquivalentClasses(:Simple ObjectIntersectionOf(:Dish ObjectMaxCardinality(2 :has)))
+EquivalentClasses(:Interesting ObjectIntersectionOf(:Dish ObjectMinCardinality(3 :has)))
+EquivalentClasses(:Spicy ObjectIntersectionOf(:Dish ObjectSomeValuesFrom(:has ObjectSomeValuesFrom(:hasSpiciness :Hot))))
+`
+  const all = Array.from({ length: kinds }, (_, kind) => `:Kind${kind}`)
+  yield `DisjointClasses(${all.join(" ")})\n`
+  for (const kind of all) yield `SubClassOf(${kind} :Topping)\n`
+  for (let index = 0; index < toppings; index++) {
+    yield `SubClassOf(:Topping${index} ${all[index % kinds]})\n`
+    if (index % 3 > 0)
+      yield `SubClassOf(:Topping${index} ObjectSomeValuesFrom(:hasSpiciness ${[":Hot", ":Mild", "ObjectUnionOf(:Hot :Medium)"][(index % 5) % 3]}))\n`
+  }
+  for (let index = 0; index < dishes; index++) {
+    const used = Array.from({ length: 1 + pick(4) }, topping)
+    yield `SubClassOf(:Dish${index} :Dish) SubClassOf(:Dish${index} ${only(used)})\n`
+    for (const each of used) yield `SubClassOf(:Dish${index} ObjectSomeValuesFrom(:has ${each}))\n`
+  }
+  for (let index = 0; index < Math.min(classes / 10, 30); index++)
+    yield `EquivalentClasses(:Choice${index} ObjectIntersectionOf(:Dish ${index % 2 ? only([topping(), topping(), `:Kind${pick(kinds)}`]) : `ObjectSomeValuesFrom(:has ObjectUnionOf(${topping()} :Kind${pick(kinds)}))`}))\n`
+  yield ")\n"
+}

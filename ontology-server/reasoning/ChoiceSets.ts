@@ -8,10 +8,19 @@ export const NO_CHOICE = 0
  * choice and the number of the rest, so that equal sets are the same number.
  */
 export class ChoiceSets {
-  readonly #latest = [-1]
-  readonly #rests = [NO_CHOICE]
-  readonly #known = new PairTable()
-  readonly #unions = new PairTable()
+  #latest = [-1]
+  #rests = [NO_CHOICE]
+  #known = new PairTable()
+  #unions = new PairTable()
+
+  /** Forgets all sets but the empty one. */
+  clear(): void {
+    if (this.#latest.length === 1) return
+    this.#latest = [-1]
+    this.#rests = [NO_CHOICE]
+    this.#known = new PairTable()
+    this.#unions = new PairTable()
+  }
 
   /** -1 for no choice. */
   latest(set: number): number {

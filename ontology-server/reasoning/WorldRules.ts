@@ -184,6 +184,18 @@ export class WorldRules {
     return undefined
   }
 
+  /** The choices because of which a thing cannot belong to a concept, as far as that is plain to see. */
+  denial(number: number, concept: number): number | undefined {
+    const { concepts, denied } = this.#world.things[number]!
+    const isDenied = denied.get(concept)
+    if (isDenied !== undefined) return isDenied
+    for (const partner of this.#excluded.get(concept) ?? []) {
+      const held = concepts.get(partner)
+      if (held !== undefined) return held
+    }
+    return undefined
+  }
+
   /** To which members of `filler` a thing has links of a property, with the choices behind each. */
   #linked({ links }: Thing, property: number, filler = this.#properties.isData[property] ? VALUE : THING) {
     const found: { readonly to: number; readonly behind: number }[] = []
@@ -202,6 +214,7 @@ export class WorldRules {
   exceeded(thing: Thing): Cases | undefined {
     if (thing.links.length <= LINK) return undefined
     for (const limit of this.#limitsOf(thing)) {
+      if (!this.#hasMore(thing, limit.property, limit.most)) continue
       const linked = this.#linked(thing, limit.property, limit.filler)
       if (linked.length <= limit.most) continue
       // Two of them must be the same.
@@ -216,10 +229,20 @@ export class WorldRules {
           else behind = this.#choices.union(behind, difference)
         }
       }
-      if (limit.otherwise !== NOTHING) cases.push({ thing: thing.number, concept: limit.otherwise })
+      // What came last is easily one of those that were there before.
+      cases.reverse()
+      if (limit.otherwise !== NOTHING) cases.unshift({ thing: thing.number, concept: limit.otherwise })
       return { cases, behind }
     }
     return undefined
+  }
+
+  /** Whether a thing has more links of a property than that, wherever they lead. */
+  #hasMore({ links }: Thing, property: number, most: number): boolean {
+    let count = 0
+    for (let link = 0; link < links.length && count <= most; link += LINK)
+      if (this.#properties.isBelow(links[link]!, property)) count++
+    return count > most
   }
 
   *#limitsOf({ concepts, linking }: Thing): Generator<Limit> {

@@ -6,9 +6,9 @@ import { PropertyTable } from "./PropertyTable.ts"
 import { NEXT, ruleKinds, X, Y } from "./Rules.ts"
 import { ValueRules } from "./ValueRules.ts"
 import { EVENT, events, LINK, type Thing, World } from "./World.ts"
-import { type Case, type Cases, NeedsIndividuals, WorldRules } from "./WorldRules.ts"
+import { type Cases, NeedsIndividuals, WorldRules } from "./WorldRules.ts"
 
-const { SOME, SEVERAL, AT_MOST_ONE, AFTER, EITHER } = ruleKinds
+const { SUBCLASS, SOME, SEVERAL, AT_MOST_ONE, AFTER, EITHER } = ruleKinds
 
 /** How far the events of a world have been followed up: what follows for sure, what has to be chosen, what is too much. */
 interface Progress {
@@ -49,6 +49,8 @@ export class Worlds {
   readonly #isLimiting: Uint8Array
   readonly #isCounted: Uint8Array
   readonly #choices: Choice[] = []
+  /** How often a concept was tried out in vain: the others come first. */
+  readonly #failures = new Map<number, number>()
   #progress: Progress = { followed: 0, decided: 0, counted: 0 }
   /** The events that hold in all worlds. */
   #common = 0
@@ -166,8 +168,10 @@ export class Worlds {
 
   #restart(): void {
     this.#steps = 0
+    this.#failures.clear()
     this.#choices.length = 0
     this.#world.undo(this.#common)
+    this.#sets.clear()
     this.#progress = { followed: this.#common, decided: 0, counted: 0 }
   }
 
@@ -198,7 +202,8 @@ export class Worlds {
     const world = this.#world
     while (world.clash < 0 && this.#progress.followed < world.events.length) {
       if (++this.#steps > this.#mostSteps) throw new Unsure("steps")
-      const [kind, thing, other] = this.#event(this.#progress.followed)
+      const place = this.#progress.followed
+      const [kind, thing, other] = [world.events[place], world.events[place + 1]!, world.events[place + 2]!]
       this.#progress.followed += EVENT
       if (world.things[thing]!.isGone) continue
       if (kind === events.HELD) this.#rules.follow(thing, other)
@@ -209,32 +214,50 @@ export class Worlds {
     return world.clash < 0
   }
 
-  #event(place: number): readonly [kind: number, thing: number, other: number] {
-    const { events } = this.#world
-    return [events[place]!, events[place + 1]!, events[place + 2]!]
-  }
-
   /** Chooses where something has to be one of several things. */
   #decide(): boolean {
     const { items, latest } = this.#terms.rules
-    for (; this.#progress.decided < this.#world.events.length; this.#progress.decided += EVENT) {
-      const [kind, number, concept] = this.#event(this.#progress.decided)
-      const { isGone, concepts } = this.#world.things[number]!
-      if (kind !== events.HELD || this.#isOpen[concept] !== 1 || isGone) continue
+    const { events: all, things } = this.#world
+    for (; this.#progress.decided < all.length; this.#progress.decided += EVENT) {
+      const concept = all[this.#progress.decided + 2]!
+      if (this.#isOpen[concept] !== 1 || all[this.#progress.decided] !== events.HELD) continue
+      const number = all[this.#progress.decided + 1]!
+      const { isGone, concepts } = things[number]!
+      if (isGone) continue
       for (let rule = latest[concept]!; rule > 0; rule = items[rule + NEXT]!) {
         if (items[rule] !== EITHER) continue
         const options = this.#terms.choices[items[rule + X]!]!
         if (options.some(option => concepts.has(option))) continue
         const unwanted = this.#unwantedFor(number)
-        const cases = [
-          ...options.filter(option => !unwanted?.has(option)),
-          ...options.filter(option => unwanted?.has(option)),
-        ].map(option => ({ thing: number, concept: option }))
+        const doubt = (option: number) =>
+          unwanted?.has(option) ? Infinity : (this.#failures.get(option) ?? 0) + this.#weight(option)
+        const cases = options
+          .map(option => ({ thing: number, concept: option }))
+          .sort((one, other) => doubt(one.concept) - doubt(other.concept))
         this.#choose({ cases, behind: concepts.get(concept)! })
         return true
       }
     }
     return false
+  }
+
+  readonly #weights = new Map<number, number>()
+  /** How much a concept restricts. */
+  #weight(concept: number): number {
+    const known = this.#weights.get(concept)
+    if (known !== undefined) return known
+    const { items, latest } = this.#terms.rules
+    const found = new Set([concept])
+    let weight = 0
+    for (const each of found) {
+      if (this.#isLimiting[each] === 1) weight += 5
+      for (let rule = latest[each] ?? 0; rule > 0; rule = items[rule + NEXT]!) {
+        if (items[rule] === SUBCLASS) found.add(items[rule + X]!)
+        if (items[rule] === AFTER) weight += 5
+      }
+    }
+    this.#weights.set(concept, weight)
+    return weight
   }
 
   #unwantedFor(thing: number): ReadonlySet<number> | undefined {
@@ -244,27 +267,25 @@ export class Worlds {
 
   /** Looks for things with too many links, and at data values. */
   #count(): boolean {
-    const { things } = this.#world
-    for (; this.#progress.counted < this.#world.events.length; this.#progress.counted += EVENT) {
-      const [kind, number, other] = this.#event(this.#progress.counted)
-      const thing = things[number]!
+    const { things, events: all } = this.#world
+    const open = new Set<Thing>()
+    for (let place = this.#progress.counted; place < all.length; place += EVENT) {
+      const [kind, thing, other] = [all[place], things[all[place + 1]!]!, all[place + 2]!]
       if (thing.isGone) continue
-      const open: Thing[] = []
-      if (kind === events.LINKED) open.push(thing, things[other]!)
-      if (kind === events.HELD) {
-        if (thing.isValue && this.#settle(thing)) return true
-        if (this.#isLimiting[other] === 1) open.push(thing)
-        if (this.#isCounted[other] === 1)
-          for (let link = 0; link < thing.links.length; link += LINK)
-            open.push(things[thing.links[link + 1]!]!)
-      }
-      for (const each of open) {
-        const exceeded = each.isGone ? undefined : this.#rules.exceeded(each)
-        if (!exceeded) continue
-        this.#choose(exceeded)
-        return true
-      }
+      if (kind === events.LINKED) open.add(thing).add(things[other]!)
+      if (kind !== events.HELD) continue
+      if (thing.isValue && this.#settle(thing)) return true
+      if (this.#isLimiting[other] === 1) open.add(thing)
+      if (this.#isCounted[other] === 1)
+        for (let link = 0; link < thing.links.length; link += LINK) open.add(things[thing.links[link + 1]!]!)
     }
+    for (const thing of open) {
+      const exceeded = thing.isGone ? undefined : this.#rules.exceeded(thing)
+      if (!exceeded) continue
+      this.#choose(exceeded)
+      return true
+    }
+    this.#progress.counted = all.length
     return false
   }
 
@@ -309,11 +330,14 @@ export class Worlds {
   }
 
   #choose({ cases, behind }: Cases): void {
-    const { things } = this.#world
-    const isDenied = (each: Case) => "concept" in each && things[each.thing]!.denied.get(each.concept)
-    const all = cases.reduce((set, each) => this.#sets.union(set, isDenied(each) || NO_CHOICE), behind)
+    let all = behind
+    const possible = cases.filter(each => {
+      const denial = "concept" in each ? this.#rules.denial(each.thing, each.concept) : undefined
+      if (denial !== undefined) all = this.#sets.union(all, denial)
+      return denial === undefined
+    })
     this.#choices.push({
-      cases: cases.filter(each => typeof isDenied(each) !== "number"),
+      cases: possible,
       behind: all,
       failures: all,
       events: this.#world.events.length,
@@ -347,7 +371,10 @@ export class Worlds {
     choice.failures = this.#sets.union(choice.failures, reasons)
     this.#world.undo(choice.events)
     const failed = choice.cases[choice.next - 1]!
-    if ("concept" in failed) this.#world.deny(failed.thing, failed.concept, reasons)
+    if ("concept" in failed) {
+      this.#world.deny(failed.thing, failed.concept, reasons)
+      this.#failures.set(failed.concept, (this.#failures.get(failed.concept) ?? 0) + 1)
+    }
     choice.events = this.#world.events.length
     this.#progress = { ...choice.progress }
     this.#tryNext()

@@ -132,12 +132,20 @@ export function disjunctiveAxioms(seed: number, count: number): string[] {
   const random = randomNumbers(seed * 6007 + 5)
   const pick = (items: readonly string[]) => items[Math.floor(random() * items.length)]!
   const aClass = () => pick(names.classes)
+  const either = () =>
+    random() < 0.3 ? `ObjectInverseOf(${pick(names.properties)})` : pick(names.properties)
+  const link = () => `ObjectSomeValuesFrom(${either()} ${aClass()})`
   const forms = [
     () => `SubClassOf(${aClass()} ObjectUnionOf(${aClass()} ${aClass()}))`,
     () => `SubClassOf(ObjectAllValuesFrom(${pick(names.properties)} ${aClass()}) ${aClass()})`,
     () => `SubClassOf(ObjectComplementOf(${aClass()}) ${aClass()})`,
     () => `DisjointUnion(${aClass()} :D :E)`,
     () => `SubClassOf(${aClass()} ObjectOneOf(:a :b))`,
+    () => `EquivalentClasses(${aClass()} ObjectIntersectionOf(${aClass()} ObjectComplementOf(${link()})))`,
+    () => `SubClassOf(${aClass()} ObjectUnionOf(${link()} ObjectAllValuesFrom(${either()} ${aClass()})))`,
+    () =>
+      `SubClassOf(${aClass()} Object${pick(["Max", "Min", "Exact"])}Cardinality(2 ${either()} ${aClass()}))`,
+    () => `SubClassOf(Object${pick(["Max", "Min"])}Cardinality(2 ${either()} ${aClass()}) ${aClass()})`,
   ]
   return Array.from({ length: count }, () => forms[Math.floor(random() * forms.length)]!())
 }
