@@ -3,6 +3,7 @@ import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
+import { listIn } from "../core/serverAnswers.ts"
 import type { AuthUser } from "../core/session.ts"
 import {
   isReasoningPushConnected,
@@ -79,6 +80,8 @@ export function useDashboardProjects(
 }
 
 async function fetchProjects(workspaceId: string | undefined): Promise<readonly ProjectRecord[]> {
-  const { projects } = await apiClient.request("GET /api/projects/my", { query: { workspaceId } })
+  const answer = await apiClient.request("GET /api/projects/my", { query: { workspaceId } })
+  const projects = listIn(answer, "projects")
+  if (!projects) throw new Error("The server's answer holds no projects.")
   return projects
 }

@@ -47,8 +47,9 @@ export function importKey(projectId: string, fileId: string): string {
   return `${projectId}--${fileId}`
 }
 
+/** An ontology that was stored without a project is one itself. */
 export function projectOfFile(key: string): string | null {
-  return key.includes("--") ? key.slice(0, key.indexOf("--")) : null
+  return key.split("--")[0] || null
 }
 
 /** The place of an import, from the server's answer about it, else from the state of the whole queue. */

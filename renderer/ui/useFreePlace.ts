@@ -13,24 +13,35 @@ interface Place {
   readonly top: number
 }
 
+const floating = new Set<() => void>()
+
+/** For what appears by itself at the edge of the window: what lies there already makes room. */
+export function useClaimedPlace(): void {
+  useLayoutEffect(() => {
+    for (const move of floating) move()
+  }, [])
+}
+
 /**
  * Moves what lies over the page to where it covers no control: from its corner on the right to the left, then on to
  * the other end of the window. It looks again when `content` changes, and when a dialog or a menu takes the focus.
  */
 export function useFreePlace(
-  floating: RefObject<HTMLElement | null>,
+  element: RefObject<HTMLElement | null>,
   corner: "top" | "bottom",
   content: unknown,
 ): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another content has another size
-  useLayoutEffect(() => moveToFreePlace(floating.current, corner), [content])
+  useLayoutEffect(() => moveToFreePlace(element.current, corner), [content])
   useEffect(() => {
-    const move = () => moveToFreePlace(floating.current, corner)
+    const move = () => moveToFreePlace(element.current, corner)
+    floating.add(move)
     for (const event of ["focusin", "resize"]) window.addEventListener(event, move)
     return () => {
+      floating.delete(move)
       for (const event of ["focusin", "resize"]) window.removeEventListener(event, move)
     }
-  }, [floating, corner])
+  }, [element, corner])
 }
 
 function moveToFreePlace(element: HTMLElement | null, corner: "top" | "bottom"): void {

@@ -31,7 +31,7 @@ export function CollaborationButton() {
         className={classNames(isOpen && "bg-accent-tint", isShared && "text-success")}
         onClick={() => store.setState({ collaborationPanelOpen: !isOpen })}
       >
-        <span className="max-xl:sr-only">Collaboration</span>
+        <span className="max-[90rem]:sr-only">Collaboration</span>
         {count > 1 ? <Badge>{count}</Badge> : isShared && <Check size={13} aria-hidden />}
       </Button>
     </Tooltip>

@@ -4,6 +4,7 @@ import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { useDelayedSpinner } from "../../ui/useDelayedSpinner.ts"
+import { useClaimedPlace } from "../../ui/useFreePlace.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 
 /** Work of the server that goes on while the user does, in the corners of the window. */
@@ -59,9 +60,11 @@ interface ProgressChipProps {
 }
 
 function ProgressChip({ text, className, action, onAction }: ProgressChipProps) {
+  useClaimedPlace()
   return (
     <div
       role="status"
+      data-takes-clicks
       className={classNames(
         "fixed bottom-4 z-50 flex items-center gap-2 rounded border border-line-strong bg-raised px-3 py-1.5 shadow-raised",
         className,

@@ -54,7 +54,7 @@ export const editorCommands = {
     name: ({ draftCount }) => (draftCount > 0 ? `Save (${draftCount})` : "Save"),
     tooltip: model => {
       if (draftMode(model) || mustUseDraft(model)) return draftSaveDisabledMessage
-      return isDesktopApp() || isUnsaved(model) ? undefined : sharedSaveMessage
+      return isDesktopApp() || isUnsaved(model) || isViewOnly(model) ? undefined : sharedSaveMessage
     },
     note: model => (model.hasUnsavedChanges ? conflictHints[model.conflictStatus] : undefined),
     icon: Save,
