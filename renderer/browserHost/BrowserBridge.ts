@@ -108,6 +108,8 @@ async function serve(message: PageToHostMessage): Promise<void> {
       return
     case "fileLoaded":
       return console.log("[BrowserBridge] Open:", message.projectId)
+    // All pages of a library follow by themselves.
+    case "requestZoteroLibraryMore":
     case "clearLastProjectState":
     case "cursorMoved":
     case "broadcastCursor":

@@ -99,8 +99,9 @@ function QueryColumn() {
   const [isHelpOpen, setHelpOpen] = useState(false)
   const { runDlQuery, stopDlQuery, openDialog, showViewOnlyNotice } = store.getState()
   const isRunning = run.state === "running"
-  /** What was found for another expression is no answer to this one. */
-  const isOther = run.state === "done" && run.result.query.trim() !== expression.trim()
+  const { query = expression } = run.state === "done" ? run.result : run.state === "failed" ? run : {}
+  /** What became of another expression is no answer to this one. */
+  const isOther = query.trim() !== expression.trim()
   const isEmpty = !expression.trim()
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -165,7 +166,7 @@ function QueryColumn() {
           onChange={dlQueryText => store.setState({ dlQueryText })}
         />
       </div>
-      {run.state === "failed" && (
+      {run.state === "failed" && !isOther && (
         <Notice tone="error" title="Query Error">
           {run.error}
         </Notice>

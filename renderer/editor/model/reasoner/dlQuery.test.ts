@@ -67,7 +67,7 @@ test("a queued query shows what was left out, whichever way its answer comes", a
   const result = { success: false, error: "Nothing is called Fisch." }
   firePageEvent("dlQueryJobUpdate", { jobId: "j", status: "COMPLETED", result })
   await pass(0)
-  expect(model().dlQueryRun).toEqual({ state: "failed", error: result.error })
+  expect(model().dlQueryRun).toMatchObject({ state: "failed", error: result.error })
 
   answers.push({ status: "COMPLETED" })
   await model().runDlQuery("A")
@@ -86,7 +86,7 @@ test("a job that the server has lost ends the wait; other failures of a poll do 
   expect(model().dlQueryRun.state).toBe("running")
   status = 404
   await pass(1500)
-  expect(model().dlQueryRun).toEqual({
+  expect(model().dlQueryRun).toMatchObject({
     state: "failed",
     error: "Could not run this query. Please try again.",
   })
@@ -114,7 +114,7 @@ test.each([
   const { store, model, sent } = openProject({})
   store.setState({ dlQueryTypes })
   await model().runDlQuery(expression)
-  expect(model().dlQueryRun).toEqual({ state: "failed", error })
+  expect(model().dlQueryRun).toMatchObject({ state: "failed", error })
   expect(sent(query)).toEqual([])
 })
 

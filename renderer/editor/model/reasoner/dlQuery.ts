@@ -19,7 +19,7 @@ import { entityIriBase } from "../trees/heldEntities.ts"
 export type DlQueryRun =
   | { readonly state: "none" }
   | { readonly state: "running"; readonly progress: string }
-  | { readonly state: "failed"; readonly error: string }
+  | { readonly state: "failed"; readonly query: string; readonly error: string }
   | { readonly state: "done"; readonly result: DlQueryAnswer }
 
 /** Queries about a class expression. */
@@ -66,7 +66,7 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
         })
       if (!("async" in answer)) {
         return answer.error && !answer.success
-          ? { state: "failed", error: answer.error }
+          ? { state: "failed", query: expression, error: answer.error }
           : { state: "done", result: { ...answer, query: expression } }
       }
       const job = await waitForDlQueryJob(answer.jobId, {
@@ -117,7 +117,7 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
           : dlQueryTypes.length === 0
             ? "Please select at least one query type"
             : undefined
-        if (missing) return set({ dlQueryRun: { state: "failed", error: missing } })
+        if (missing) return set({ dlQueryRun: { state: "failed", query: expression, error: missing } })
         const request = get().startRequest({ name: "dlQuery" })
         request.set({ dlQueryRun: { state: "running", progress: running } })
         try {
@@ -126,7 +126,11 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
         } catch (error) {
           console.error("DL Query API failed:", error)
           request.set({
-            dlQueryRun: { state: "failed", error: apiErrorText(error, friendlyDlQueryError("")) },
+            dlQueryRun: {
+              state: "failed",
+              query: expression,
+              error: apiErrorText(error, friendlyDlQueryError("")),
+            },
           })
         }
       },
