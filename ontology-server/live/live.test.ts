@@ -336,6 +336,14 @@ test("a notice has its words from what an edit has changed, however it was made"
   ).toEqual(steps.map(([expected]) => expected))
 })
 
+test("an ontology that was deleted tells nothing more, which its pages hear", async () => {
+  const { projectId, pid, as, openPage } = await annsServer()
+  const ben = await openPage("ben")
+  await as("ann", "DELETE", `/api/projects/${projectId}/files/${pid.split("--")[1]}`)
+  ben.listen("/topic/ontology/{pid}", pid)
+  await expect.poll(() => ben.errors).toMatchObject([{ code: "WS_FORBIDDEN" }])
+})
+
 test("an import tells how far it is, and people hear of projects and files that are shared with them", async () => {
   const { projectId, as, openPage } = await annsServer({ cleo: "MEMBER" })
   const [ben, cleo] = [await openPage("ben"), await openPage("cleo")]

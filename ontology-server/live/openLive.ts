@@ -48,6 +48,9 @@ export function openLive(sources: LiveSources): LiveServices {
     return project !== undefined && access.may(project, user, right)
   }
 
+  /** A page may listen by the name of a project before there is an ontology in it. */
+  const isThere = (id: string) => projects.find(id) !== undefined || projects.projectOf(id)?.record.id === id
+
   function enter(token: string): LiveSession {
     const session = web.sessions.follow(token)
     const now = (): User | EntryRefusal => {
@@ -65,7 +68,9 @@ export function openLive(sources: LiveSources): LiveServices {
 
   function mayHear(user: User, { name, id }: TopicName): boolean {
     switch (name) {
+      // Who has it open hears from the refusal that it was deleted.
       case "/topic/ontology/{pid}":
+        return may(user, "read", id) && isThere(id)
       case "/topic/presence/{pid}":
       case "/topic/locks/{pid}":
       case "/topic/import/{pid}":
