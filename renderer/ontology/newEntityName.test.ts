@@ -18,6 +18,7 @@ const custom = (customPattern: string) => ({ iriGenerationPattern: "custom", cus
 test.each([
   [base, "  Red \t\n Wine ", `${base}#Red_Wine`, "Red \t\n Wine"],
   [base, "RedWine", `${base}#RedWine`, ""],
+  [base, "Red/White", `${base}#Red/White`, "Red/White"],
   [`${base}#`, "Red", `${base}#Red`, ""],
   [` ${base}/ `, "Red", `${base}/Red`, ""],
   ["", "Red", `${defaultBaseIri}#Red`, ""],

@@ -34,7 +34,8 @@ export function nameToIriLocalPart(name: string): string {
 /** The label to store: empty when the IRI already reads like the name. */
 export function entityLabelFromName(name: string): string {
   const trimmed = name.trim()
-  return /\s/.test(trimmed) && !isAbsoluteIri(trimmed) ? trimmed : ""
+  // Of "C/C++" the IRI alone would show no more than "C++".
+  return /[\s#/]/.test(trimmed) && !isAbsoluteIri(trimmed) ? trimmed : ""
 }
 
 /**
