@@ -21,7 +21,7 @@ export const threadTasks = { findUndeclared }
 
 /** What is wrong with a text, for the model that may mend it. */
 export async function diagnose(
-  { bytes, format }: KeptText,
+  { bytes, format }: Pick<KeptText, "bytes" | "format">,
   isImported: (iri: Iri) => boolean,
 ): Promise<string[]> {
   try {
@@ -45,10 +45,22 @@ function findUndeclared(source: Uint8Array, format: OntologyFormat): Undeclared[
   return [...names].map(iri => ({ iri, line: lineNaming(bytes, iri) }))
 }
 
-/** However a text writes a name, its last part stands there; but for odd letters. */
+/** However a text writes a name, its last part stands there as a word of its own; but for odd letters. */
 function lineNaming(bytes: Buffer, iri: Iri): number {
-  const place = bytes.indexOf(/[^#/:]*$/.exec(iri)![0])
+  const name = Buffer.from(/[^#/:]*$/.exec(iri)![0])
+  let place = bytes.indexOf(name)
+  while (
+    place >= 0 &&
+    name.length > 0 &&
+    (isInWord(bytes[place - 1]) || isInWord(bytes[place + name.length]))
+  )
+    place = bytes.indexOf(name, place + 1)
   let line = 1
   for (let end = bytes.indexOf(10); end >= 0 && end < place; end = bytes.indexOf(10, end + 1)) line++
   return line
+}
+
+/** Whether a byte of UTF-8 belongs to a name: any letter outside ASCII does. */
+function isInWord(byte: number | undefined): boolean {
+  return byte !== undefined && (byte >= 0x80 || /[\w-]/.test(String.fromCharCode(byte)))
 }
