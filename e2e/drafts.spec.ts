@@ -56,6 +56,11 @@ test("a draft is published through a review, taken back, restored and published 
     await page.keyboard.press("Enter")
     await expect(row(page, name)).toBeVisible()
   }
+  /** The line above a class in everybody's source. */
+  const noteOn = async (name: string) => {
+    const answer = await team.ask("eve", "GET", `/api/ontology/${pid}/content?format=turtle`)
+    return new RegExp(`(.*)\n:${name} a `).exec((await answer.json()).content)?.[1]
+  }
   const olga = await open("olga")
   const dora = await open("dora")
   const eve = await open("eve")
@@ -84,7 +89,7 @@ test("a draft is published through a review, taken back, restored and published 
     await dora.getByRole("main").getByRole("button", { name: "Edit" }).click()
     await dora.keyboard.press("Control+End")
     await dora.keyboard.insertText(
-      `\n:Borscht a owl:Class ; rdfs:subClassOf :Soup .\n:eats a owl:ObjectProperty .\n:lunch a :Borscht .\n`,
+      `\n# With beetroot.\n:Borscht a owl:Class ; rdfs:subClassOf :Soup .\n:eats a owl:ObjectProperty .\n:lunch a :Borscht .\n`,
     )
     await dora.keyboard.press("Control+s")
     await dora.getByRole("tab", { name: "Active ontology" }).click()
@@ -212,6 +217,7 @@ test("a draft is published through a review, taken back, restored and published 
     await expect
       .poll(shared)
       .toEqual(expect.arrayContaining([...published, "SubClassOf(:Afterthought :Food)"]))
+    await expect.poll(() => noteOn("Borscht")).toBe("# With beetroot.")
     await eve.keyboard.press("Escape")
   })
 

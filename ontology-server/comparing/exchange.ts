@@ -124,10 +124,10 @@ export async function publish(
   if (draft.isTyped)
     await shared.mergeText(
       author,
-      async textTime => {
+      async () => {
         const typing = await draft.draftText?.typings.read()
-        const isUnchanged = typing && Math.max(version, textTime) <= typing.version
-        return typing && { ...typing, ...(!isUnchanged && { latest: (await shared.storedText()).text }) }
+        const isChanged = Math.max(version, shared.textVersion) > (draft.draftText?.typings.version ?? 0)
+        return typing && { ...typing, ...(isChanged && { latest: (await shared.storedText()).text }) }
       },
       publishes,
     )
@@ -261,7 +261,7 @@ export async function returnText(
 ): Promise<void> {
   const { shared } = baseOf(copy)
   await shared.mergeText(user, async () => {
-    const typing = await copy.draftText?.typings.readUpTo(upTo)
+    const typing = await copy.draftText?.typings.readPublished(upTo)
     if (!typing) return undefined
     const { base, typed } = typing
     const { text: latest } = await shared.storedText()

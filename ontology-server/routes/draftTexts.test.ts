@@ -116,9 +116,20 @@ test("comments are reviewed, published, reverted and restored like any other cha
   expect(await text("olga")).toBe(before)
   expect(await decide(request.id, "restore", "dora")).toBe(200)
   await restart()
-  expect(await decide((await raise()).id, "approve")).toBe(200)
+  const again = await raise()
+  expect(await decide(again.id, "approve")).toBe(200)
   expect(await comments("olga")).toEqual(["# one", "# two"])
+
+  // What others type is no axiom, and can be pulled all the same.
+  const pending = async () => (await ask("dora", "GET", "/api/ontology/{pid}/draft/pull-status")).body.pending
   await type("dora", inDraft, comment("three"))
+  await type("olga", inPublic, shown => shown.replace("# two\n", ""))
+  expect(await pending()).toBe(true)
+  const { safeChanges } = (await ask("dora", "POST", "/api/ontology/{pid}/pull-from-public/analyze", {})).body
+  expect(safeChanges).toMatchObject([{ entityLabel: "Comments in the file" }])
+  await ask("dora", "POST", "/api/ontology/{pid}/pull-from-public/apply", {})
+  expect(await pending()).toBe(false)
+  expect(await comments("dora", inDraft)).toEqual(["# one", "# three"])
   await ask("dora", "DELETE", "/api/ontology/{pid}/drafts")
-  expect(await comments("dora", inDraft)).toEqual(["# one", "# two"])
+  expect(await comments("dora", inDraft)).toEqual(["# one"])
 })

@@ -1,5 +1,5 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
-import type { DraftDiff } from "../../protocol/comparison.ts"
+import type { DraftDiff, PulledItem } from "../../protocol/comparison.ts"
 import type { PublishPreview } from "../../protocol/routes/drafts.ts"
 import { labelOf } from "../comparing/describeDifference.ts"
 import {
@@ -155,13 +155,18 @@ export function draftRoutes(router: Router, services: Services): void {
 
   router.on("GET /api/ontology/{pid}/draft/pull-status", async context => {
     const draft = await ownDraft(services, context)
-    return { pending: draft !== undefined && isBehind(besideShared(draft)) }
+    return { pending: draft !== undefined && (isBehind(besideShared(draft)) || isTextBehind(draft)) }
   })
   router.on(
     "POST /api/ontology/{pid}/pull-from-public/analyze",
     async context => {
       const draft = await ownDraft(services, context)
-      if (draft) return readBesideShared(draft, pullAnalysis)
+      if (draft) {
+        const analysis = await readBesideShared(draft, pullAnalysis)
+        return isTextBehind(draft)
+          ? { ...analysis, safeChanges: [...analysis.safeChanges, changedComments] }
+          : analysis
+      }
       return { safeChanges: [], conflicts: [], draftOnlyCount: 0, baselineLost: false, directCompare: false }
     },
     { reads: true },
@@ -177,6 +182,15 @@ export function draftRoutes(router: Router, services: Services): void {
     },
     { needs: "draft" },
   )
+}
+
+const isTextBehind = ({ draftText }: OpenOntology) => draftText?.isBehind === true
+
+const changedComments: PulledItem = {
+  entityIri: "comments",
+  entityLabel: "Comments in the file",
+  kind: "other_axioms",
+  publicAxioms: "Others have changed comments or the layout of the source.",
 }
 
 function isBeingRead({ imports }: Services, id: string): boolean {

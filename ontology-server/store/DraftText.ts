@@ -34,8 +34,8 @@ export class DraftText {
     this.#draft = draft
     this.#base = base
     this.#hands = hands
-    this.typings = new DraftTypings(hands.log, hands.logPath, () =>
-      base.shared.textPublishedUpTo(base.author),
+    this.typings = new DraftTypings(hands.log, hands.logPath, before =>
+      base.shared.textPublishedUpTo(base.author, before),
     )
   }
 
@@ -69,6 +69,11 @@ export class DraftText {
     })
   }
 
+  /** Others have typed comments or layout that are not in here yet. */
+  get isBehind(): boolean {
+    return this.typings.isTyped && this.#base.shared.textVersion > this.typings.version
+  }
+
   /** Goes on from a text that was typed `into` the one that was shown. */
   async type(text: Buffer, into: KnownText, since: ChangesSince, time: string): Promise<void> {
     await this.typings.type(text, time, this.typings.isTyped ? undefined : into)
@@ -82,7 +87,7 @@ export class DraftText {
     await this.#hands.inTurn(async () => {
       const typing = await this.typings.read()
       const version = shared.sourceVersion
-      if (!typing || version <= typing.version) return
+      if (!typing || version <= this.typings.version) return
       const { text: latest } = await shared.storedText()
       await this.#goOn({ ...typing, latest }, { text: latest, version })
     })
@@ -93,11 +98,14 @@ export class DraftText {
     const { shared, author } = this.#base
     if (!shared.hasTextOf(author, upTo)) return
     await this.#hands.inTurn(async () => {
-      const former = await this.typings.readUpTo(upTo)
+      const former = await this.typings.readPublished(upTo)
       if (!former) return
       const version = shared.sourceVersion
       const { text: latest } = await shared.storedText()
-      const now = (await this.typings.read()) ?? { base: latest, typed: latest, version }
+      const typing = await this.typings.read()
+      const now = typing
+        ? { ...typing, version: this.typings.version }
+        : { base: latest, typed: latest, version }
       const without = { base: former.typed, typed: former.base, latest: now.base }
       const base = await mergeTexts(without, this.#draft.format, this.#draft.ontology)
       await this.#goOn({ ...former, latest: now.typed }, { text: base, version: now.version })

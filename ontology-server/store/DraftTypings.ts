@@ -14,10 +14,7 @@ export interface KnownText {
   readonly version: number
 }
 
-export interface DraftTyping extends Pick<TextsToMerge, "base" | "typed"> {
-  /** What others have done to the base later is not in these texts. */
-  readonly version: number
-}
+export type DraftTyping = Pick<TextsToMerge, "base" | "typed">
 
 /** What the log keeps of a typed text: where it differs from its base, and that when it is a new one. */
 interface LoggedTyping {
@@ -65,15 +62,15 @@ function tasksFor(length: number): typeof threadTasks {
 export class DraftTypings {
   readonly #log: AppendLog<LogRecord, readonly AxiomChanges[]>
   readonly #logPath: string
-  /** What was typed up to this time is public. */
-  readonly #publishedUpTo: () => string
+  /** What was typed up to this time is public, and was before some other time. */
+  readonly #publishedUpTo: (before?: string) => string
   #typings: readonly LogEntry<DraftTextRecord>[] = []
   #forgottenAt = ""
 
   constructor(
     log: AppendLog<LogRecord, readonly AxiomChanges[]>,
     logPath: string,
-    publishedUpTo: () => string,
+    publishedUpTo: (before?: string) => string,
   ) {
     this.#log = log
     this.#logPath = logPath
@@ -103,20 +100,34 @@ export class DraftTypings {
 
   /** What is not public yet. */
   async read(): Promise<DraftTyping | undefined> {
-    if (!this.isTyped) return undefined
-    const last = this.#typings.length - 1
-    const typing = await this.#typingAt(last)
-    // What came after a published text goes on from that.
-    const published = this.#typings.findLastIndex(({ head }) => head.time <= this.#publishedUpTo())
-    if (published < this.#beginOf(last)) return typing
-    const { typed: base } = await this.#typingAt(published)
-    return { ...typing, base, version: Date.parse(this.#typings[published]!.head.time) }
+    return this.isTyped ? this.#readFrom(this.#typings.length - 1, this.#publishedUpTo()) : undefined
   }
 
-  /** The last text that was typed up to some time, though it may be public since. */
-  async readUpTo(time: string): Promise<DraftTyping | undefined> {
-    const last = this.#typings.findLastIndex(({ head }) => head.time <= time)
-    return last < 0 ? undefined : this.#typingAt(last)
+  /** What was published of it up to some time. */
+  async readPublished(upTo: string): Promise<DraftTyping | undefined> {
+    const last = this.#typings.findLastIndex(({ head }) => head.time <= upTo)
+    return last < 0 ? undefined : this.#readFrom(last, this.#publishedUpTo(upTo))
+  }
+
+  async #readFrom(last: number, publishedUpTo: string): Promise<DraftTyping> {
+    const typing = await this.#typingAt(last)
+    const published = this.#publishedBefore(last, publishedUpTo)
+    return published < 0 ? typing : { ...typing, base: (await this.#typingAt(published)).typed }
+  }
+
+  /** The last version of the shared text that is in the latest one. */
+  get version(): number {
+    const last = this.#typings.length - 1
+    const published = this.#typings[this.#publishedBefore(last, this.#publishedUpTo())]
+    return published
+      ? Date.parse(published.head.time)
+      : (this.#typings[this.#beginOf(last)]?.head.version ?? 0)
+  }
+
+  /** A text goes on from the last one that was published, unless it was typed into another one; -1 when there is none such. */
+  #publishedBefore(last: number, upTo: string): number {
+    const published = this.#typings.findLastIndex(({ head }, index) => index < last && head.time <= upTo)
+    return published < this.#beginOf(last) ? -1 : published
   }
 
   async #typingAt(index: number): Promise<DraftTyping> {
@@ -125,7 +136,7 @@ export class DraftTypings {
     if (!begin || !typing) throw new Refusal("failed", "A typed text is missing in this draft's log.")
     const bodies = [begin.body, typing.body] as const
     const { base, typed } = await tasksFor(lengthOf(bodies)).read(this.#logPath, ...bodies)
-    return { base: bufferOn(base), typed: bufferOn(typed), version: begin.head.version ?? 0 }
+    return { base: bufferOn(base), typed: bufferOn(typed) }
   }
 
   #beginOf(last: number): number {

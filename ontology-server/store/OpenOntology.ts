@@ -166,7 +166,7 @@ export class OpenOntology {
   /** Only private drafts have these. */
   readonly #life: DraftLife | undefined
   readonly draftText: DraftText | undefined
-  /** When the file's text last got comments or another layout. */
+  /** See `textVersion`. */
   #textTime = ""
   /** What it has of private drafts, the latest last. */
   readonly #publishedTexts: PublishedText[] = []
@@ -307,11 +307,13 @@ export class OpenOntology {
   async catchUp(): Promise<void> {
     await this.#life?.catchUp()
     if (!this.base || this.isTyped) return
-    const { shared } = this.base
+    const { shared, author } = this.base
     // Whoever has loaded the draft's text does not know these comments yet, and must not overwrite them.
     if (shared.#textTime <= this.#lastStep.time) return
     const isSame = this.ontology.fingerprint === shared.ontology.fingerprint
-    this.#lastStep = { auditId: "", time: isSame ? shared.updatedAt : nextStepTime() }
+    const time = isSame && shared.updatedAt >= shared.#textTime ? shared.updatedAt : nextStepTime()
+    this.#lastStep = { auditId: "", time }
+    this.#tellOfText({ id: author, name: "" })
   }
 
   /** Only drafts: comments or layout were typed there that are not public yet. */
@@ -751,11 +753,11 @@ export class OpenOntology {
    */
   async mergeText(
     user: ChangeSet["user"],
-    read: (textTime: number) => Promise<TextsToMerge | undefined>,
+    read: () => Promise<TextsToMerge | undefined>,
     publishes?: PublishedText,
   ): Promise<void> {
     await this.#changeText(async () => {
-      const texts = await read(Date.parse(this.#textTime) || 0)
+      const texts = await read()
       if (!texts) return
       const since = this.ontology.changesFromNow()
       const text = await mergeTexts(texts, this.format, this.ontology)
@@ -764,14 +766,25 @@ export class OpenOntology {
     this.#tellOfText(user)
   }
 
+  /** The version in which the text last got other comments or another layout. */
+  get textVersion(): number {
+    return Date.parse(this.#textTime) || 0
+  }
+
   /** Whether the text got what somebody had typed into a private draft up to some time. */
   hasTextOf(author: string, upTo: string): boolean {
     return this.#publishedTexts.some(text => text.author === author && text.upTo === upTo)
   }
 
-  /** The time of the last text that it got of somebody's drafts. */
-  textPublishedUpTo(author: string): string {
-    return this.#publishedTexts.findLast(text => text.author === author)?.upTo ?? ""
+  /** Up to when it has what somebody has typed into private drafts, as it was published before some time. */
+  textPublishedUpTo(author: string, before?: string): string {
+    const times = this.#publishedTexts.filter(text => text.author === author).map(({ upTo }) => upTo)
+    return (
+      times
+        .filter(time => before === undefined || time < before)
+        .sort()
+        .at(-1) ?? ""
+    )
   }
 
   /** No save may run while the text changes. */
