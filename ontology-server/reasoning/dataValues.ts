@@ -123,17 +123,68 @@ const timePatterns: Readonly<Record<string, RegExp>> = Object.fromEntries(
     gDay: `---(\\d\\d)${zone}`,
   }).map(([name, pattern]) => [name, new RegExp(`^${pattern}$`)]),
 )
-const withZone = "dateTime with its zone"
+/** Those that have an order, each with the region of those values that name their zone. */
+const timelines: ReadonlyMap<string, Region> = new Map(
+  ["dateTime", "date", "gYearMonth", "gYear"].map(name => [name, `${name} with its zone`]),
+)
+const hour = 3600n
+
+interface Moment {
+  /** Seconds since the year 0, as if without a zone those of Greenwich were meant. */
+  readonly seconds: bigint
+  readonly fraction: string
+  readonly zone: string
+}
+
+function momentOf(text: string, name: string): Moment | undefined {
+  const parts = timePatterns[name]!.exec(text)?.slice(1)
+  if (!parts) return undefined
+  const zone = (parts.pop() ?? "").replace(/^[+-]00:00$/, "Z")
+  const [year = "0", month = "1", day = "1", clock = "00:00:00", fraction = ""] = parts
+  const inSeconds = (text: string) =>
+    text.split(":").reduce((sum, part, index) => sum + (BigInt(part) * hour) / 60n ** BigInt(index), 0n)
+  // Counted from March, the day that some years have more comes last.
+  const months = BigInt(year) * 12n + BigInt(month) - 3n + 4_800_000n * 12n
+  const [years, since] = [months / 12n, months % 12n]
+  const days =
+    years * 365n + years / 4n - years / 100n + years / 400n + (since * 153n + 2n) / 5n + BigInt(day)
+  const offset = zone.length > 1 ? inSeconds(zone.slice(1)) * (zone.startsWith("-") ? 1n : -1n) : 0n
+  return {
+    seconds: days * 24n * hour + inSeconds(clock) + offset,
+    fraction: fraction.replace(/0+$/, ""),
+    zone,
+  }
+}
+
+/** A text whose order is that of time. At the same moment, what begins with `end` comes last. */
+function pointOf({ seconds, fraction }: Moment, zone: string): string {
+  return `${`${seconds}`.padStart(20, "0")}.${fraction} ${zone}`
+}
+const end = "~"
 
 function timeValue(text: string, name: string): DataValue | undefined {
+  const timeline = timelines.get(name)
+  if (timeline) {
+    const moment = momentOf(text, name)
+    return moment && { region: moment.zone ? timeline : name, point: pointOf(moment, moment.zone) }
+  }
   const parts = timePatterns[name]!.exec(text)?.slice(1)
   // What ends a day and what begins the next one may be the same.
   if (!parts || text.includes("24:00:00")) return undefined
   const plain = parts.map(part => (part ?? "").replace(/^[+-]00:00$/, "Z"))
-  const fraction = name === "dateTime" || name === "time" ? plain.length - 2 : -1
-  if (fraction >= 0) plain[fraction] = plain[fraction]!.replace(/0+$/, "")
-  const hasZone = name === "dateTime" && plain.at(-1) !== ""
-  return { region: hasZone ? withZone : name, point: plain.join(" ") }
+  if (name === "time") plain[1] = plain[1]!.replace(/0+$/, "")
+  return { region: name, point: plain.join(" ") }
+}
+
+/** All times on one side of another one. Where only one of two names its zone, they may lie 14 hours apart. */
+function timesBeyond(limit: Moment, name: string, side: "below" | "above", isIncluded: boolean): ValueSet {
+  const [own, other] = limit.zone ? [timelines.get(name)!, name] : [name, timelines.get(name)!]
+  const beyond = (region: Region, moment: Moment, isFrom: boolean) => {
+    const isFirst = region === name || (side === "above") === isFrom
+    return ValueSet.beyond(region, pointOf(moment, isFirst ? "" : end), side, isFrom)
+  }
+  const shift = side === "above" ? 14n * hour : -14n * hour
+  return beyond(own, limit, isIncluded).or(beyond(other, { ...limit, seconds: limit.seconds + shift }, false))
 }
 
 const bytes: Readonly<Record<string, (text: string) => string | undefined>> = {
@@ -178,9 +229,9 @@ const datatypes: ReadonlyMap<Iri, ValueSet> = new Map([
   [rdf("XMLLiteral"), ValueSet.all(["XMLLiteral"])],
   ...[...Object.keys(bytes), ...Object.keys(timePatterns)].map((name): [Iri, ValueSet] => [
     xsd(name),
-    ValueSet.all(name === "dateTime" ? [name, withZone] : [name]),
+    ValueSet.all([name, ...(timelines.has(name) ? [timelines.get(name)!] : [])]),
   ]),
-  [xsd("dateTimeStamp"), ValueSet.all([withZone])],
+  [xsd("dateTimeStamp"), ValueSet.all([timelines.get("dateTime")!])],
   [xsd("duration"), ValueSet.all(["duration"])],
 ])
 
@@ -216,6 +267,11 @@ export function valuesWithin({ facet, value: { value, datatype = "" } }: Facet):
     // Both zeros are equally large.
     const zero = (side === "above") === isIncluded ? -0 : 0
     return allFloats(type).and(ValueSet.beyond(type, placeOf(number || zero, type), side, isIncluded))
+  }
+  const name = datatype === xsd("dateTimeStamp") ? "dateTime" : datatype.slice(xsd("").length)
+  if (datatype === xsd(name) && timelines.has(name)) {
+    const moment = momentOf(value.trim(), name)
+    return moment && timesBeyond(moment, name, side, isIncluded)
   }
   const number = isNumeric(datatype) ? fractionOf(value.trim()) : undefined
   return number && numbersBeyond(number, side, isIncluded)

@@ -169,6 +169,23 @@ test.each([
 })
 
 test.each([
+  ["date", "2000-01-01", "min", "2000-01-01", true],
+  ["date", "1999-12-31", "min", "2000-01-01", false],
+  ["date", "-0044-03-15", "max", "0001-01-01", true],
+  ["gYear", "12024", "min", "2024", true],
+  ["dateTime", "2020-02-29T24:00:00", "min", "2020-03-01T00:00:00", true],
+  ["dateTime", "2020-01-01T12:00:00.25", "min", "2020-01-01T12:00:00.3", false],
+  ["dateTime", "2020-01-01T13:00:00+02:00", "max", "2020-01-01T11:00:00Z", true],
+  // It may lie up to 14 hours from there.
+  ["dateTime", "2020-01-02T00:00:00", "min", "2020-01-01T12:00:00Z", false],
+  ["dateTime", "2020-01-02T12:00:00", "min", "2020-01-01T12:00:00Z", true],
+])("the %s %s is %s %s: %s", (type, value, side, limit, isWithin) => {
+  const range = `DatatypeRestriction(xsd:${type} xsd:${side}Inclusive "${limit}"^^xsd:${type})`
+  const axioms = `DataPropertyAssertion(:p :a "${value}"^^xsd:${type}) DataPropertyRange(:p ${range})`
+  expect(decide(read(axioms), contradiction)).toBe(!isWithin)
+})
+
+test.each([
   [
     'DisjointDataProperties(:p :q) DataPropertyAssertion(:p :a "1"^^xsd:int) DataPropertyAssertion(:q :a "1.0"^^xsd:decimal)',
     true,
