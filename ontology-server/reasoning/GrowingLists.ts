@@ -21,6 +21,11 @@ export class GrowingLists {
     this.#firstRoom = firstRoom
   }
 
+  /** How much of the array is taken. */
+  get size(): number {
+    return this.#end
+  }
+
   /** Makes room for this many lists. */
   reach(lists: number): void {
     if (lists <= this.starts.length) return

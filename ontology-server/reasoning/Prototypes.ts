@@ -10,6 +10,8 @@ export const LINK = 4
 
 /** Some ontologies ask for more combinations of concepts than there is memory for; with this many, thinking takes some seconds. */
 const mostCombinations = 50_000
+/** So is it with what they say to each other. */
+const mostSaid = 8_000_000
 
 /** Links of the property, or of one below it, to members of a concept. */
 export interface LinkKind {
@@ -99,7 +101,10 @@ export class Prototypes {
   /** Whether one more thing may be told apart from others; when not, the conclusions are no longer complete. */
   mayCombine(): boolean {
     this.#combinations++
-    if (this.#combinations > Math.max(mostCombinations, this.#terms.size * 4)) this.#terms.isCut = true
+    const { size } = this.#terms
+    const said = this.before.size + this.after.size
+    if (this.#combinations > Math.max(mostCombinations, size * 4) || said > Math.max(mostSaid, size * 4000))
+      this.#terms.isCut = true
     return !this.#terms.isCut
   }
 

@@ -18,7 +18,8 @@ export function supposeMembers(
   let left = mostPrototypes
   const suppose = (together: readonly number[]): void => {
     if (left < 0) terms.isCut = true
-    if (together.length === 0 || left < 0) return
+    // What is missing already would be missing there, too.
+    if (together.length === 0 || terms.isCut) return
     const saturation = new Saturation(terms)
     saturation.supposeIndividuals()
     for (const each of together) saturation.suppose(saturation.prototypes.of(each))
