@@ -2,6 +2,7 @@ import { CircleCheck, Download } from "lucide-react"
 import { Button } from "../../ui/Button.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { mergeEntityShortName } from "./mergeConflicts.ts"
+import { destinationName } from "./mergeRequests.ts"
 import { StepButtons } from "./StepParts.tsx"
 import type { MergeWizardState } from "./useMergeWizard.ts"
 
@@ -14,7 +15,7 @@ const mergeCopyKindNames: Readonly<Record<string, string>> = {
 
 /** What the merge has done. */
 export function MergeCompleted({
-  wizard: { result, busy, error, download },
+  wizard: { result, destination, busy, error, download },
   projectTitle,
   onClose,
 }: {
@@ -36,7 +37,9 @@ export function MergeCompleted({
       <div className="flex flex-col items-center gap-1 py-2 text-center">
         <CircleCheck size={36} aria-hidden className="text-success" />
         <h3 className="text-lg font-semibold">Merge Completed Successfully!</h3>
-        <p className="text-muted">The source ontology has been merged into {projectTitle}</p>
+        <p className="text-muted">
+          The source ontology has been merged into {destinationName(destination, projectTitle)}
+        </p>
       </div>
       <section className="rounded border border-line px-3 py-2">
         <h4 className="text-sm font-medium text-muted">Merge Statistics</h4>

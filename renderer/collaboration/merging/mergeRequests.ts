@@ -13,7 +13,7 @@ export type MergeDestination =
 
 export function destinationName(destination: MergeDestination, projectTitle: string): string {
   if (destination.kind === "current") return projectTitle
-  return destination.kind === "newFile" ? destination.fileName || "merged-output.owl" : destination.fileName
+  return destination.kind === "newFile" ? storedFileName(destination.fileName) : destination.fileName
 }
 
 export interface MergeChoices {
