@@ -128,16 +128,13 @@ export const draftGroup: ScreenGroup<DraftGroup> = {
         if (!showPullRequestsButton(model)) return
         const refresh = () => void model.refreshOpenPrCount()
         refresh()
-        const subscriptions = [
-          onPageEvent("pullRequestsChanged", ({ projectId }) => {
-            if (projectId === model.currentProjectId) refresh()
-          }),
-          onPageEvent("collaborationReconnected", refresh),
-        ]
-        // Without a live connection nobody tells that others have raised one.
+        const unsubscribe = onPageEvent("pullRequestsChanged", ({ projectId }) => {
+          if (projectId === model.currentProjectId) refresh()
+        })
+        // While there was no live connection, nobody has told that others raised one.
         window.addEventListener("focus", refresh)
         return () => {
-          for (const unsubscribe of subscriptions) unsubscribe()
+          unsubscribe()
           window.removeEventListener("focus", refresh)
         }
       },
