@@ -163,6 +163,20 @@ test("definitions that could not be read do not look like none", async () => {
   await screen.findByText(/^No datatype definitions/)
 })
 
+test("what could not be read is read again when the server is back", async () => {
+  let isBroken = true
+  openEditor("Datatypes", {
+    "GET /api/ontology/datatypes/definitions/": () => {
+      if (isBroken) throw new Error("The disk is full.")
+      return { success: true, data: [] }
+    },
+  })
+  await screen.findByText(/The disk is full/)
+  isBroken = false
+  act(() => firePageEvent("collaborationReconnected", { timestamp: 0 }))
+  await screen.findByText(/^No datatype definitions/)
+})
+
 test("usages of a property stand under their headings, those of an individual in a list", async () => {
   const entry = (type: string, subjectLabel: string, value?: string) => ({
     type,

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from "react"
+import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { describeRequestError } from "./describeRequestError.ts"
 
 interface ReadingFailure {
@@ -72,6 +73,12 @@ export function useReading<Answer>(
       end({ failure: { reason: describeRequestError(error, context), isTimeLimit: false } })
     }
   }, [timeLimit, context])
+
+  const hasFailed = state.failure !== null
+  useEffect(
+    () => (hasFailed ? onPageEvent("collaborationReconnected", () => void load()) : undefined),
+    [hasFailed, load],
+  )
 
   const change = useCallback(
     (update: (answer: Answer) => Answer) =>

@@ -13,6 +13,7 @@ import { isDraftRequestMode } from "../../core/draftRequests.ts"
 import { showsCopy } from "./access.ts"
 import type { EditorScreenStore } from "./createEditorScreenStore.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
+import { listFailure } from "./trees/shownKind.ts"
 
 /** How the screen follows what others change in the open ontology, or the user in another window. */
 
@@ -97,6 +98,8 @@ async function onReconnected({ getState }: EditorScreenStore): Promise<void> {
   const request = getState().startRequest()
   if (!request.projectId) return
   notifyUser("Reconnected! Refreshing data...", "info")
+  if (listFailure(getState()) !== undefined) void getState().readShownList()
+  if (getState().metadataFailure !== null) void getState().retryMetadata()
   // The page's own connection tells what was missed.
   if (isInPageCollaboration()) return
   if (await request.pause(RECONNECT_TIME)) follow(request.projectId)
