@@ -1,17 +1,23 @@
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { CaseExpressions } from "./CaseExpressions.ts"
-import { NOTHING } from "./Concepts.ts"
+import { NOTHING, THING } from "./Concepts.ts"
 import { Entities } from "./Entities.ts"
-import { Knowledge } from "./Knowledge.ts"
+import { isAboutClasses, Knowledge } from "./Knowledge.ts"
+import { mayLeadTo } from "./mayContradict.ts"
 import { listAt } from "./NumberLists.ts"
 import { inverseOf } from "./Properties.ts"
+import { PropertyTable } from "./PropertyTable.ts"
 import type { Classified } from "./placeQuery.ts"
 import { BOTTOM, type PackedTaxonomy, Taxonomy, TOP } from "./Taxonomy.ts"
 import { Worlds } from "./Worlds.ts"
 
-/** Milliseconds for all that is asked at a time. */
-const patience = 5000
+/** Conclusions name no more of them. */
+export const mostOutside = 1000
+
+/** Milliseconds for all that is asked at a time, and when some of it has got no answer. */
+const patience = 30_000
+const patienceAfterFailure = 5000
 
 /** Where an expression belongs, beyond what is known. */
 export interface CasePlace {
@@ -31,13 +37,30 @@ export class Cases {
   readonly #knowledge: Knowledge
   readonly #classes: Entities
   readonly #individuals: Entities
-  #end = 0
+  #start = 0
+  /** The first rule that our engine does not know. */
+  #since = 0
 
   /** `known` is what our engine says of the same axioms. */
   constructor(axioms: Iterable<OwlAxiom>, known: Classified) {
     this.#known = known
-    this.#knowledge = Knowledge.of(axioms, CaseExpressions)
+    const open = new Set(known.conclusions.outside.map(axiom => JSON.stringify(axiom)))
+    const [rest, last]: [OwlAxiom[], OwlAxiom[]] = [[], []]
+    for (const axiom of axioms) (open.has(JSON.stringify(axiom)) ? last : rest).push(axiom)
+    const canAdd = last.length > 0 && last.length < mostOutside && last.every(isAboutClasses)
+    this.#knowledge = Knowledge.of(canAdd ? rest : [...rest, ...last], CaseExpressions)
     const { concepts } = this.#knowledge
+    if (canAdd) {
+      const since = concepts.rules.next
+      this.#knowledge.change(last, [])
+      // To these something belongs because of its links or its value, which no rule tells.
+      const found = [
+        ...concepts.sets.keys(),
+        ...[...concepts.atLeast, ...concepts.ofSelf].map(each => each.concept),
+      ]
+      const { latest } = concepts.rules
+      this.#since = found.some(concept => (latest[concept] ?? 0) >= since) ? 0 : since
+    }
     this.#classes = new Entities(known.classes.names, iri => concepts.class(iri))
     this.#individuals = new Entities(known.individuals.names, name => concepts.individual(name))
   }
@@ -49,7 +72,7 @@ export class Cases {
 
   /** What follows beyond what is known. */
   findMissing(): OwlAxiom[] {
-    this.#end = Date.now() + patience
+    this.#start = Date.now()
     const { concepts } = this.#knowledge
     const inhabited = new Worlds(concepts)
     inhabited.supposeIndividuals()
@@ -68,7 +91,7 @@ export class Cases {
 
   /** `isIn` tells of a class or individual whether it is known to belong to the expression. */
   place(expression: ClassExpression, isIn: (concept: number) => boolean): CasePlace {
-    this.#end = Date.now() + patience
+    this.#start = Date.now()
     this.#isCut = false
     const { concepts, expressions } = this.#knowledge
     const example = concepts.fresh()
@@ -89,10 +112,11 @@ export class Cases {
   #classesIn(worlds: Worlds, wanted: number, isIn: (concept: number) => boolean): number[] {
     const { classes, order } = this.#known
     const isOutside = new Set<number>()
+    const isOpen = this.#openClasses()
     const size = (index: number) => listAt(order, index).length
     // An exception for a class is one for all classes above it.
     return [...classes.concepts.keys()]
-      .filter(index => this.#isFirst(index) && !isIn(classes.concepts[index]!))
+      .filter(index => isOpen(index) && this.#isFirst(index) && !isIn(classes.concepts[index]!))
       .sort((one, other) => size(other) - size(one))
       .filter(index => {
         if (isOutside.has(index)) return false
@@ -116,7 +140,8 @@ export class Cases {
   }
 
   #find(...[worlds, held, ...others]: [Worlds, ...Parameters<Worlds["find"]>]): ReturnType<Worlds["find"]> {
-    const found = Date.now() < this.#end ? worlds.find(held, ...others) : undefined
+    const left = this.#start + (this.#isCut ? patienceAfterFailure : patience) - Date.now()
+    const found = left > 0 ? worlds.find(held, ...others) : undefined
     if (found === undefined) this.#isCut = true
     return found
   }
@@ -139,8 +164,9 @@ export class Cases {
   #aboutClasses(): OwlAxiom[] {
     const { classes, order } = this.#known
     const worlds = new Worlds(this.#knowledge.concepts)
+    const isOpen = this.#openClasses()
     return classes.names.flatMap((subClass, index) => {
-      if (!this.#isFirst(index) || index === BOTTOM) return []
+      if (!isOpen(index) || !this.#isFirst(index) || index === BOTTOM) return []
       const above = new Set(listAt(order, index))
       const isWanted = (concept: number) => {
         const other = this.#classes.entityOf(concept)
@@ -150,6 +176,15 @@ export class Cases {
         (concept): OwlAxiom => ({ type: "SubClassOf", subClass, superClass: this.#className(concept) }),
       )
     })
+  }
+
+  /** Tells of which classes more may follow than our engine knows: those whose members may meet a rule that it does not have. */
+  #openClasses(): (index: number) => boolean {
+    const { concepts } = this.#knowledge
+    const isNew = new Uint8Array(concepts.size)
+    for (const [concept, rule] of concepts.rules.latest.entries()) if (rule >= this.#since) isNew[concept] = 1
+    const isOpen = mayLeadTo(isNew, concepts, new PropertyTable(concepts), this.#classes.concepts)
+    return index => isOpen[THING] === 1 || isOpen[this.#classes.concepts[index]!] === 1
   }
 
   /** Of classes that mean the same one is enough. */

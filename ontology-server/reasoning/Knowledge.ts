@@ -28,6 +28,11 @@ const aboutLimits: ReadonlySet<AxiomType> = new Set([
   "HasKey",
 ])
 
+/** Whether an axiom is taken in, and taken back, without a change in what properties mean. */
+export function isAboutClasses({ type }: OwlAxiom): boolean {
+  return !aboutProperties.has(type) && !aboutLimits.has(type)
+}
+
 /** What a set of axioms says, as rules. */
 export class Knowledge {
   readonly concepts = new Concepts()
@@ -65,8 +70,7 @@ export class Knowledge {
    * were taken in by them.
    */
   change(added: readonly OwlAxiom[], removed: readonly OwlAxiom[]): ReadonlySet<number> | undefined {
-    if ([...added, ...removed].some(({ type }) => aboutProperties.has(type) || aboutLimits.has(type)))
-      return undefined
+    if (![...added, ...removed].every(isAboutClasses)) return undefined
     const lost = new Set<number>()
     this.concepts.retracted = lost
     for (const axiom of removed) {

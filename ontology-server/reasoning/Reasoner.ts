@@ -1,7 +1,7 @@
 import type { ClassExpression, EntityKind, Iri, OwlAxiom } from "../owl/axioms.ts"
 import type { OntologySnapshot } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
-import { Cases } from "./Cases.ts"
+import { Cases, mostOutside } from "./Cases.ts"
 import { NOTHING } from "./Concepts.ts"
 import { Entities } from "./Entities.ts"
 import { individualsOf } from "./individualsOf.ts"
@@ -17,9 +17,6 @@ import { Saturation } from "./Saturation.ts"
 import { Statements } from "./Statements.ts"
 import { supposeMembers } from "./supposeMembers.ts"
 import { orderOf, taxonomyOf } from "./taxonomyOf.ts"
-
-/** Nobody reads more of them, and they go to another thread one by one. */
-const mostOutside = 1000
 
 /** What can make many different things of one that a link leads to. */
 const aboutLinks: ReadonlySet<string> = new Set([

@@ -9,6 +9,18 @@ const { SUBCLASS, TOGETHER, SOME, SEVERAL, BEFORE, AFTER } = ruleKinds
  * they link to may belong to; 0 where it never does.
  */
 export function mayContradict(
+  terms: Concepts,
+  properties: PropertyTable,
+  concepts: Iterable<number>,
+): Uint8Array {
+  const goals = new Uint8Array(terms.size)
+  goals[NOTHING] = 1
+  return mayLeadTo(goals, terms, properties, concepts)
+}
+
+/** The same for belonging, or linking, to some other concepts. The goals are marked with 1, and get the answer. */
+export function mayLeadTo(
+  may: Uint8Array,
   { rules: { items, latest }, size }: Concepts,
   { starts, ends }: PropertyTable,
   concepts: Iterable<number>,
@@ -31,8 +43,6 @@ export function mayContradict(
       else if (kind !== TOGETHER || isMet[x] === 1) meet(y)
     }
 
-  const may = new Uint8Array(size)
-  may[NOTHING] = 1
   const leadsThere = (rule: number): boolean => {
     const [x, y] = [items[rule + X]!, items[rule + Y]!]
     switch (items[rule]) {
