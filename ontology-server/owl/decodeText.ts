@@ -12,12 +12,14 @@ export function inUtf8(source: string | Uint8Array): Buffer {
   const encoding = encodingOf(bytes)
   if (encoding !== "utf-8")
     try {
-      return Buffer.from(decodeAs(encoding, bytes))
+      return Buffer.from(decodeAs(encoding, bytes).replace(declaration, (_, before) => `${before}UTF-8`))
     } catch {
       // An encoding that nobody knows: the letters of the markup are the same in nearly all of them.
     }
   return isUtf8(bytes) ? bytes : withoutStrayBytes(bytes)
 }
+
+const declaration = /^(\uFEFF?<\?xml[^>]*\sencoding\s*=\s*["'])[\w.-]+/
 
 function encodingOf(bytes: Buffer): string {
   const start = bytes.toString("latin1", 0, 200)

@@ -236,6 +236,23 @@ test.each<[what: string, content: string, change: (ontology: Ontology) => Partia
   expect(await contentOf("a")).toBe(content)
 })
 
+test("a file in an older encoding is in UTF-8 after a save, and else as it was", async () => {
+  const content = `<?xml version="1.0" encoding="ISO-8859-1"?>
+<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#" xmlns:owl="http://www.w3.org/2002/07/owl#">
+  <!-- für später -->
+  <owl:Class   rdf:about="${x("Bread")}"/>
+  <owl:Class   rdf:about="${x("Pizza")}"/>
+</rdf:RDF>
+`
+  const { restart, contentOf, folders } = await ontologies()
+  await writeFile(join(folders.get("a")!, "content"), content, "latin1")
+  const open = await restart().open("a")
+  await open.commit({ added: [], removed: [pizza] }, note)
+  expect(await open.save()).toBe("edited")
+  const after = content.replace("ISO-8859-1", "UTF-8").replace(/.*Pizza.*\n/, "")
+  expect(await contentOf("a")).toBe(after)
+})
+
 test("a file that has to be laid out anew keeps its comments", async () => {
   const classes = Array.from({ length: 20 }, (_, number) => `  Declaration(  Class( :C${number} ) )`)
   const content = stored

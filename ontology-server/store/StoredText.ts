@@ -200,8 +200,8 @@ export class StoredText {
   }
 
   async #next(begin: () => void) {
-    const bytes = await readFile(this.#path)
-    const stored = inUtf8(bytes)
+    // A text in another encoding is in UTF-8 from now on.
+    const stored = inUtf8(await readFile(this.#path))
     const sign = signOf(stored)
     if (this.#firstFingerprint !== undefined) this.#fingerprints.set(sign, this.#firstFingerprint)
     this.#firstFingerprint = undefined
@@ -213,11 +213,9 @@ export class StoredText {
       const edits = isShort ? [[textEdit(0, stored.toString(), text.toString())], ...made.edits] : []
       return { stored, moment, made: { ...made, edits } }
     }
-    // A text in another encoding is written anew, in UTF-8.
-    const isOwn = stored.buffer === bytes.buffer && stored.byteOffset === bytes.byteOffset
     const next =
-      (isOwn && (await this.#takeBack(stored, sign, begin))) ||
-      (isOwn && (await this.#patch(stored, begin))) ||
+      (await this.#takeBack(stored, sign, begin)) ??
+      (await this.#patch(stored, begin)) ??
       (await this.#writeAnew(stored, begin))
     return { stored, ...next }
   }

@@ -1,5 +1,5 @@
-import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
-import type { OntologyFormat } from "../owl/formats.ts"
+import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
+import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
 import { OboNames } from "../owl/OboNames.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { headerTags, namespaceProperty, oboLabels } from "../owl/oboTags.ts"
@@ -45,6 +45,19 @@ export function isImplied(axiom: Axiom, format: OntologyFormat, ontology: Ontolo
   if (isBuiltIn(axiom, format)) return true
   if (axiom.type === "Declaration") return ontology.countUses(axiom.entity, axiom.kind) > 0
   return format === "obo" && isByStanza(axiom)
+}
+
+/** RDF has one place for what is said of the ontology and of a thing with the same name: the other way to read an annotation. */
+export function otherReading(
+  axiom: Axiom,
+  format: OntologyFormat,
+  header: Iri | undefined,
+): Axiom | undefined {
+  if (header === undefined || axiomFormats.includes(format)) return undefined
+  if (axiom.type === "OntologyAnnotation") return { ...axiom, type: "AnnotationAssertion", subject: header }
+  if (axiom.type !== "AnnotationAssertion" || axiom.subject !== header) return undefined
+  const { subject, ...annotation } = axiom
+  return { ...annotation, type: "OntologyAnnotation" }
 }
 
 /** Whether a stanza of an OBO file says this by being there. */

@@ -6,7 +6,8 @@ import type { Ontology } from "../owl/Ontology.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
-import { isBuiltIn, isImplied, saidByStanzas } from "./isImplied.ts"
+import { isBuiltIn, isImplied, otherReading, saidByStanzas } from "./isImplied.ts"
+import { headerOf } from "./rdfStatements.ts"
 import type { TextDifference } from "./TextBlock.ts"
 
 export interface ReadBack extends TextDifference {
@@ -48,9 +49,14 @@ export function readBack(
 /** What a text has said beyond the ontology, and what is missing there, without what its readers add by themselves. */
 export function differenceFrom(said: Ontology, format: OntologyFormat, ontology: Ontology): AxiomChanges {
   const { added, removed } = differenceOf(ontology, said)
+  const header = headerOf(ontology)?.iri
+  const isReadBy = (other: Ontology, axiom: Axiom) => {
+    const reading = otherReading(axiom, format, header)
+    return reading !== undefined && other.has(reading)
+  }
   return {
-    added: added.filter(axiom => !isImplied(axiom, format, ontology)),
-    removed: removed.filter(axiom => !isBuiltIn(axiom, format)),
+    added: added.filter(axiom => !isImplied(axiom, format, ontology) && !isReadBy(ontology, axiom)),
+    removed: removed.filter(axiom => !isBuiltIn(axiom, format) && !isReadBy(said, axiom)),
   }
 }
 
@@ -61,14 +67,11 @@ export function differenceFrom(said: Ontology, format: OntologyFormat, ontology:
 export function saysTheSame(text: Buffer, format: OntologyFormat, ontology: Ontology): boolean {
   const said = read(text, format)
   if (!said) return false
-  const { added, removed } = differenceOf(ontology, said)
+  const { added, removed } = differenceFrom(said, format, ontology)
   const isByStanza = format === "obo" ? saidByStanzas(ontology) : () => false
   const isUsed = (axiom: Axiom) =>
     axiom.type === "Declaration" && !axiom.annotations && said.countUses(axiom.entity, axiom.kind) > 0
-  return (
-    added.every(axiom => isImplied(axiom, format, ontology)) &&
-    removed.every(axiom => isBuiltIn(axiom, format) || isByStanza(axiom) || isUsed(axiom))
-  )
+  return added.length === 0 && removed.every(axiom => isByStanza(axiom) || isUsed(axiom))
 }
 
 function read(text: Buffer, format: OntologyFormat): Ontology | undefined {
