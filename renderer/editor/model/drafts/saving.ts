@@ -30,6 +30,8 @@ interface SaveOptions {
   readonly resolutions?: ConflictResolutions
 }
 
+const FAILURE_SHOWN = 8000
+
 export const savingGroup: ScreenGroup<SavingGroup> = {
   ofScreen: { isSaving: false },
   operations: (set, get) => {
@@ -77,10 +79,21 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       if (get().currentProjectId === projectId) set({ conflictStatus: "idle" })
     }
 
+    let dismissFailure = () => {}
+    /** Until the next attempt: "Saved" must not stand beside it. */
+    function tellFailure(message: string): void {
+      const during = new Promise<void>(resolve => {
+        dismissFailure = resolve
+        setTimeout(resolve, FAILURE_SHOWN)
+      })
+      notificationService.notify({ type: "error", title: "Save Failed", message, during })
+    }
+
     return {
       async handleSave(options = {}) {
         const { currentProjectId: projectId, isSaving } = get()
         if (!projectId || isSaving) return
+        dismissFailure()
         set({ isSaving: true })
         try {
           await (isDesktopApp() ? saveFile(projectId) : publish(projectId, options))
@@ -94,7 +107,7 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
             const otherwise = isDesktopApp()
               ? "Could not save changes."
               : "Could not save changes. Please try again."
-            notificationService.error("Save Failed", apiErrorText(error, otherwise))
+            tellFailure(apiErrorText(error, otherwise))
           }
         } finally {
           set({ isSaving: false })
