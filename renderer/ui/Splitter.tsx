@@ -37,6 +37,11 @@ export function Splitter({
   const direction = reversed ? -1 : 1
   const place = (event: PointerEvent) => (vertical ? event.clientX : event.clientY)
   const resize = (wanted: number) => onResize(Math.min(max, Math.max(min, Math.round(wanted))))
+  /** Where room is short, the panel after the splitter is smaller than wanted: it moves on from there. */
+  const shownSize = (splitter: Element) => {
+    const panel = reversed ? splitter.nextElementSibling : null
+    return Math.min(size, (vertical ? panel?.clientWidth : panel?.clientHeight) || size)
+  }
   const end = () => {
     if (!drag.current) return
     drag.current = null
@@ -57,7 +62,7 @@ export function Splitter({
         if (event.button !== 0) return
         event.preventDefault()
         event.currentTarget.setPointerCapture(event.pointerId)
-        drag.current = { from: place(event), size }
+        drag.current = { from: place(event), size: shownSize(event.currentTarget) }
         onResizeStart?.()
       }}
       onPointerMove={event => {
@@ -70,7 +75,7 @@ export function Splitter({
         const step = keys.indexOf(event.key)
         if (step < 0) return
         event.preventDefault()
-        resize(size + direction * (step === 0 ? -KEY_STEP : KEY_STEP))
+        resize(shownSize(event.currentTarget) + direction * (step === 0 ? -KEY_STEP : KEY_STEP))
       }}
       className={classNames(
         "relative z-10 shrink-0 bg-line transition-colors hover:bg-accent active:bg-accent",
