@@ -3,19 +3,20 @@ import { randomBytes } from "node:crypto"
 import { access, mkdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
+import { readCommandLine } from "../ontology-server/commandLine.ts"
 import { layOutPlugins } from "../plugins/bundlePlugin.ts"
 import "./endWithParent.ts"
 import { largePages } from "./largePages.ts"
 import { buildPage } from "./pageBundle.ts"
+import { serverPort } from "./serverPort.ts"
 
 /**
  * Starts the web application for a team: people sign in, and one address serves both the page and the server.
  * Switches are passed on to the server.
  */
 const root = fileURLToPath(new URL("..", import.meta.url))
-export const folder = process.env.KELVARIN_DATA_DIR ?? join(root, ".data/web")
-const port = process.env.KELVARIN_SERVER_PORT ?? "8080"
-export const address = `http://localhost:${port}`
+const { value } = readCommandLine(process.argv.slice(2))
+export const folder = value("--kelvarin.data.dir") ?? process.env.KELVARIN_DATA_DIR ?? join(root, ".data/web")
 
 await mkdir(folder, { recursive: true, mode: 0o700 })
 const passwordFile = join(folder, "administrator-password.txt")
@@ -32,22 +33,20 @@ await Promise.all([buildPage(join(root, "renderer/dist")), layOutPlugins(pluginF
 const server = spawn(
   process.execPath,
   [
-    "--import",
-    "tsx",
+    ...["--import", "tsx", "--import", import.meta.resolve("./endWithParent.ts")],
     join(root, "ontology-server/program.ts"),
-    `--server.port=${port}`,
+    `--server.port=${process.env.KELVARIN_SERVER_PORT ?? 8080}`,
     `--kelvarin.data.dir=${folder}`,
     `--kelvarin.desktop.plugins.bundled-dir=${pluginFolder}`,
     `--app.page=${join(root, "renderer/dist")}`,
     ...process.argv.slice(2),
   ],
-  { cwd: root, env, stdio: "inherit" },
+  { cwd: root, env, stdio: ["inherit", "pipe", "inherit"] },
 )
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => server.kill(signal))
 server.once("exit", code => process.exit(code ?? 1))
 
-while (!(await fetch(`${address}/actuator/health`).catch(() => null))?.ok)
-  await new Promise(resolve => setTimeout(resolve, 100))
+export const address = `http://localhost:${await serverPort(server)}`
 console.log(`Kelvarin Studio for teams: ${address}`)
 if (
   await access(passwordFile).then(

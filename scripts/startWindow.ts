@@ -6,17 +6,18 @@ import { serveDevelopmentPage } from "./developmentPage.ts"
 import "./endWithParent.ts"
 import { askServer, createExampleProject } from "./exampleProject.ts"
 import { largePages } from "./largePages.ts"
+import { serverPort } from "./serverPort.ts"
 
 /**
  * Starts the whole application for development: the ontology server, the page and the application's window.
  * The settings let several copies run side by side.
  */
 const root = fileURLToPath(new URL("..", import.meta.url))
-const serverPort = Number(process.env.KELVARIN_SERVER_PORT ?? 8083)
+const apiPort = Number(process.env.KELVARIN_SERVER_PORT ?? 8083)
 const pagePort = Number(process.env.KELVARIN_PAGE_PORT ?? 5173)
 const dataFolder = process.env.KELVARIN_DATA_DIR ?? join(root, ".data")
 const endWithParent = import.meta.resolve("./endWithParent.ts")
-const apiAddress = `http://localhost:${serverPort}`
+const apiAddress = `http://localhost:${apiPort}`
 const pageAddress = `http://localhost:${pagePort}`
 
 const pluginFolder = join(dataFolder, "plugin-bundles")
@@ -25,28 +26,32 @@ let stopping = false
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.once(signal, () => void stop(0))
 // Whatever fails here must not leave the server or the window behind.
 process.once("uncaughtException", error => {
-  console.error(error)
+  const isTaken = "code" in error && error.code === "EADDRINUSE"
+  console.error(
+    isTaken ? `Port ${pagePort} is in use; KELVARIN_PAGE_PORT names another for the page.` : error,
+  )
   void stop(1)
 })
 
 const server = startProgram(
   "ontology-server/program.ts",
   [
-    `--server.port=${serverPort}`,
+    `--server.port=${apiPort}`,
     "--server.address=127.0.0.1",
     `--kelvarin.data.dir=${dataFolder}`,
     "--kelvarin.desktop.mode=true",
     `--kelvarin.desktop.plugins.bundled-dir=${pluginFolder}`,
   ],
   largePages,
+  "pipe",
 )
 server.once("exit", code => {
   if (stopping) return
-  console.error(`The ontology server ended (code ${code}). Is port ${serverPort} in use?`)
+  console.error(`The ontology server ended (code ${code}). KELVARIN_SERVER_PORT names another port for it.`)
   void stop(1)
 })
 const pluginsReady = layOutPlugins(pluginFolder)
-const serverReady = untilHealthy()
+const serverReady = serverPort(server)
   .then(() => createExampleProject(askServer(apiAddress), "desktop-workspace-local"))
   .then(() => pluginsReady)
 
@@ -70,14 +75,19 @@ function openWindow(): void {
   })
 }
 
-function startProgram(file: string, args: readonly string[], env: NodeJS.ProcessEnv = {}): ChildProcess {
+function startProgram(
+  file: string,
+  args: readonly string[],
+  env: NodeJS.ProcessEnv,
+  output: "inherit" | "pipe" = "inherit",
+): ChildProcess {
   const child = spawn(
     process.execPath,
     ["--import", "tsx", "--import", endWithParent, join(root, file), ...args],
     {
       cwd: root,
       env: { ...process.env, ...env },
-      stdio: ["ignore", "inherit", "inherit"],
+      stdio: ["ignore", output, "inherit"],
     },
   )
   children.push(child)
@@ -97,12 +107,4 @@ async function stop(code: number): Promise<void> {
       }),
   )
   process.exit(code)
-}
-
-async function untilHealthy(): Promise<void> {
-  while (!stopping) {
-    const answer = await fetch(`${apiAddress}/actuator/health`).catch(() => null)
-    if (answer?.ok) return
-    await new Promise(resolve => setTimeout(resolve, 100))
-  }
 }
