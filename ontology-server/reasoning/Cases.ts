@@ -70,6 +70,15 @@ export class Cases {
     return this.#isCut ? this.#known.conclusions.outside : this.#knowledge.outside
   }
 
+  /** Whether there is a world with all individuals; undefined when that cannot be told. */
+  isPossible(): boolean | undefined {
+    this.#start = Date.now()
+    const worlds = new Worlds(this.#knowledge.concepts)
+    worlds.supposeIndividuals()
+    const everybody = this.#find(worlds, [])
+    return everybody && this.#knowledge.outside.length > 0 ? undefined : everybody && true
+  }
+
   /** What follows beyond what is known. */
   findMissing(): OwlAxiom[] {
     this.#start = Date.now()

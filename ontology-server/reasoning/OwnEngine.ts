@@ -67,6 +67,10 @@ export class OwnEngine implements ReasoningEngine {
     return this.#askAboutLast({ type: "query", expression }, signal)
   }
 
+  isPossible({ signal }: Pick<ReasoningOptions, "signal"> = {}): Promise<boolean | undefined> {
+    return this.#askAboutLast({ type: "isPossible" }, signal)
+  }
+
   relations(individual: Iri, { signal }: Pick<ReasoningOptions, "signal"> = {}): Promise<Relations> {
     return this.#askAboutLast({ type: "relations", individual }, signal)
   }

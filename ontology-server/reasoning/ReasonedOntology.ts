@@ -128,7 +128,7 @@ export class ReasonedOntology {
     return this.#reason(efforts[type], signal)
   }
 
-  /** Asks Konclude a single question, where the conclusions may take thousands. */
+  /** Asks a single question, where the conclusions may take thousands. */
   async checkConsistency(type: ReasonerType, signal: AbortSignal): Promise<Verdict> {
     const effort = efforts[type]
     const { konclude } = this.#tools
@@ -139,10 +139,16 @@ export class ReasonedOntology {
       durationMs: Math.round(performance.now() - start),
     })
     const known = this.kept(type)
-    const isAsked = !known && effort === "complete" && konclude !== undefined
-    const { conclusions, shortfalls } = known ?? (await this.#reason(isAsked ? "cases" : effort, signal))
+    const isAsked = !known && effort === "complete"
+    const { conclusions, shortfalls } = known ?? (await this.#reason(isAsked ? "engine" : effort, signal))
     const { isConsistent, outside } = conclusions
     if (!isAsked || !isConsistent || outside.length === 0) return verdict(isConsistent, shortfalls)
+    const isPossible = await (await this.#engineFor(signal)).isPossible({ signal })
+    if (isPossible !== undefined) return verdict(isPossible, isPossible ? this.#missingImports : [])
+    if (!konclude) {
+      const all = await this.#reason(effort, signal)
+      return verdict(all.conclusions.isConsistent, all.shortfalls)
+    }
     let gaps: readonly Shortfall[]
     try {
       if (!(await konclude.isConsistent(this.#axioms, { signal }))) return verdict(false, [])
@@ -234,6 +240,12 @@ export class ReasonedOntology {
   async #imagineWorlds(signal: AbortSignal, delay = 0): Promise<readonly Possibilities[]> {
     await wait(delay, undefined, { signal })
     return imagineWorlds(this.#tools.newEngine, this.ontologies, signal)
+  }
+
+  /** The engine with this ontology in mind. */
+  async #engineFor(signal: AbortSignal): Promise<ReasoningEngine> {
+    if (this.#mind.current?.of !== this) await this.#classify(signal, {})
+    return this.#mind.engine!
   }
 
   async #classify(

@@ -138,6 +138,13 @@ export class Reasoner implements Classified {
     this.#conclusions = { ...this.#conclusions, outside: cases.outside.slice(0, mostOutside) }
   }
 
+  /** Whether there is no contradiction in some case at least; undefined when that is hard to tell. */
+  isPossible(): boolean | undefined {
+    const { isConsistent, outside } = this.#conclusions
+    if (!isConsistent || outside.length === 0) return isConsistent
+    return new Cases(this.#axioms(), this).isPossible()
+  }
+
   #axioms(): OwlAxiom[] {
     return this.#stated.flatMap(axioms => [...axioms.read(() => true)])
   }

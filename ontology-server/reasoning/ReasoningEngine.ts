@@ -72,6 +72,8 @@ export interface ReasoningEngine {
   ): Promise<Possibilities | undefined>
   /** Where a class expression belongs in what was classified last. */
   query(expression: ClassExpression, options?: Pick<ReasoningOptions, "signal">): Promise<QueryAnswer>
+  /** Whether what was classified last is free of contradictions in some case at least; undefined when that takes too long. */
+  isPossible(options?: Pick<ReasoningOptions, "signal">): Promise<boolean | undefined>
   /** The relations of an individual in what was classified last. */
   relations(individual: Iri, options?: Pick<ReasoningOptions, "signal">): Promise<Relations>
   /** Ends the thread and whatever it is working on. */

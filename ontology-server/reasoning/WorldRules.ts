@@ -210,6 +210,49 @@ export class WorldRules {
     return found
   }
 
+  /** How many things and conclusions it would take, more or less, if a thing belonged to a concept. */
+  effort(thing: Thing, concept: number): number {
+    const { items } = this.#terms.rules
+    let effort = 0
+    const needed = (property: number) =>
+      thing.linking.reduce((sum, each) => sum + this.#needs(each, property), 0) +
+      this.#linked(thing, property).length
+    for (const each of this.#above(concept)) {
+      for (let rule = this.#terms.rules.latest[each] ?? 0; rule > 0; rule = items[rule + NEXT]!) {
+        const [kind, x] = [items[rule], items[rule + X]!]
+        if (kind === SOME) effort += 1
+        if (kind === SEVERAL) effort += this.#terms.counts.get(each) ?? 2
+        if (kind === AFTER) effort += 2 * needed(x)
+        if (kind === AT_MOST_ONE && needed(x) > 1) effort += 5 * needed(x)
+      }
+      for (const { concept: limit, property, count } of this.#terms.atMost)
+        if (limit === each && needed(property) > count) effort += 5 * (needed(property) - count)
+    }
+    return effort
+  }
+
+  readonly #known = new Map<number, readonly number[]>()
+  #above(concept: number): readonly number[] {
+    const known = this.#known.get(concept)
+    if (known) return known
+    const { items, latest } = this.#terms.rules
+    const found = new Set([concept])
+    for (const each of found)
+      for (let rule = latest[each] ?? 0; rule > 0; rule = items[rule + NEXT]!)
+        if (items[rule] === SUBCLASS) found.add(items[rule + X]!)
+    const all = [...found]
+    this.#known.set(concept, all)
+    return all
+  }
+
+  #needs(concept: number, property: number): number {
+    const { items, latest } = this.#terms.rules
+    let count = 0
+    for (let rule = latest[concept] ?? 0; rule > 0; rule = items[rule + NEXT]!)
+      if (items[rule] === SOME && this.#properties.isBelow(items[rule + X]!, property)) count++
+    return count
+  }
+
   /** What may be where a thing has too many links. */
   exceeded(thing: Thing): Cases | undefined {
     if (thing.links.length <= LINK) return undefined

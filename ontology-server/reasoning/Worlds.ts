@@ -8,7 +8,7 @@ import { ValueRules } from "./ValueRules.ts"
 import { EVENT, events, LINK, type Thing, World } from "./World.ts"
 import { type Cases, NeedsIndividuals, WorldRules } from "./WorldRules.ts"
 
-const { SUBCLASS, SOME, SEVERAL, AT_MOST_ONE, AFTER, EITHER } = ruleKinds
+const { SOME, SEVERAL, AT_MOST_ONE, AFTER, EITHER } = ruleKinds
 
 /** How far the events of a world have been followed up: what follows for sure, what has to be chosen, what is too much. */
 interface Progress {
@@ -230,7 +230,9 @@ export class Worlds {
         if (options.some(option => concepts.has(option))) continue
         const unwanted = this.#unwantedFor(number)
         const doubt = (option: number) =>
-          unwanted?.has(option) ? Infinity : (this.#failures.get(option) ?? 0) + this.#weight(option)
+          unwanted?.has(option)
+            ? Infinity
+            : (this.#failures.get(option) ?? 0) + this.#rules.effort(things[number]!, option)
         const cases = options
           .map(option => ({ thing: number, concept: option }))
           .sort((one, other) => doubt(one.concept) - doubt(other.concept))
@@ -239,25 +241,6 @@ export class Worlds {
       }
     }
     return false
-  }
-
-  readonly #weights = new Map<number, number>()
-  /** How much a concept restricts. */
-  #weight(concept: number): number {
-    const known = this.#weights.get(concept)
-    if (known !== undefined) return known
-    const { items, latest } = this.#terms.rules
-    const found = new Set([concept])
-    let weight = 0
-    for (const each of found) {
-      if (this.#isLimiting[each] === 1) weight += 5
-      for (let rule = latest[each] ?? 0; rule > 0; rule = items[rule + NEXT]!) {
-        if (items[rule] === SUBCLASS) found.add(items[rule + X]!)
-        if (items[rule] === AFTER) weight += 5
-      }
-    }
-    this.#weights.set(concept, weight)
-    return weight
   }
 
   #unwantedFor(thing: number): ReadonlySet<number> | undefined {

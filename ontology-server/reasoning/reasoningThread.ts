@@ -19,9 +19,11 @@ export type ReasoningRequest =
     }
   | { readonly type: "imagine"; readonly ontologies: readonly OntologySnapshot[]; readonly side: Side }
   | { readonly type: "query"; readonly expression: ClassExpression }
+  | { readonly type: "isPossible" }
   | { readonly type: "relations"; readonly individual: Iri }
 
-export type ReasoningAnswer = PackedConclusions | PackedPossibilities | undefined | QueryAnswer | Relations
+export type ReasoningAnswer =
+  PackedConclusions | PackedPossibilities | undefined | QueryAnswer | Relations | boolean
 
 let reasoner = new Reasoner([])
 
@@ -29,6 +31,7 @@ parentPort?.on("message", (request: ReasoningRequest) => parentPort?.postMessage
 
 function answer(request: ReasoningRequest): ReasoningAnswer {
   if (request.type === "query") return reasoner.query(request.expression)
+  if (request.type === "isPossible") return reasoner.isPossible()
   if (request.type === "relations") return reasoner.relationsOf(request.individual)
   if (request.type === "imagine") return imagineWorld(request.ontologies, request.side)
   const { ontologies, statedOnly, withCases, isSame } = request
