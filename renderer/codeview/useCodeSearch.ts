@@ -32,8 +32,12 @@ export function useCodeSearch(source: SourceText, format: string) {
     setProgress(null)
   }
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the lines found are those of the text before
-  useEffect(clear, [source, format])
+  // The lines found are those of the text before.
+  const [searched, setSearched] = useState({ source, format })
+  if (searched.source !== source || searched.format !== format) {
+    setSearched({ source, format })
+    clear()
+  }
 
   useEffect(() => {
     const timer = setTimeout(() => setTerm(input), SEARCH_DEBOUNCE_MS)

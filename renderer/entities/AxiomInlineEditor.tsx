@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useState } from "react"
+import { type KeyboardEvent, useState } from "react"
 import { Button } from "../ui/Button.tsx"
 import { TextArea } from "../ui/TextArea.tsx"
 
@@ -12,7 +12,12 @@ interface AxiomInlineEditorProps {
 export function AxiomInlineEditor({ initialValue = "", onSave, onCancel }: AxiomInlineEditorProps) {
   const [text, setText] = useState(initialValue)
   const [isSaving, setSaving] = useState(false)
-  useEffect(() => setText(initialValue), [initialValue])
+  // No effect: those run again after another page has covered this one, and would undo what was typed.
+  const [offered, setOffered] = useState(initialValue)
+  if (offered !== initialValue) {
+    setOffered(initialValue)
+    setText(initialValue)
+  }
 
   const save = async () => {
     if (!text.trim() || isSaving) return

@@ -1,6 +1,6 @@
 import { render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
-import { useState } from "react"
+import { Activity, useState } from "react"
 import { expect, test } from "vitest"
 import type { ExpressionOffer, ParsedExpression } from "../../protocol/routes/edits.ts"
 import { answerRequests } from "../editor/model/answerRequests.ts"
@@ -28,8 +28,17 @@ function openField(parse: (expression: string) => ParsedExpression | Promise<Par
     field.setRangeText(text, field.selectionStart, field.selectionEnd, "end")
     return field.dispatchEvent(new InputEvent("input", { bubbles: true }))
   }
-  render(<Form />)
-  return { field: screen.getByRole<HTMLTextAreaElement>("textbox"), requests }
+  const page = (mode: "visible" | "hidden") => (
+    <Activity mode={mode}>
+      <Form />
+    </Activity>
+  )
+  const { rerender } = render(page("visible"))
+  const coverForAWhile = () => {
+    rerender(page("hidden"))
+    rerender(page("visible"))
+  }
+  return { field: screen.getByRole<HTMLTextAreaElement>("textbox"), requests, coverForAWhile }
 }
 
 function Form() {
@@ -51,6 +60,15 @@ test("an expression is put together from what is offered, without leaving the ke
   await screen.findAllByRole("option", { name: /Red wine/ })
   await user.keyboard("{ArrowDown}{Enter}{Enter}")
   expect(field.value).toBe("Wine\n\n'has part' only o:Red\n")
+})
+
+test("what was typed outlives a page that covers the field", async () => {
+  const { field, coverForAWhile } = openField()
+  await userEvent.setup().type(field, "has")
+  await screen.findByRole("option", { name: "has part" })
+  coverForAWhile()
+  expect(screen.queryByRole("option")).toBeNull()
+  expect(screen.getByRole<HTMLTextAreaElement>("textbox").value).toBe("has")
 })
 
 test("several expressions are checked at once, and only the last text counts", async () => {

@@ -20,7 +20,10 @@ export function OfferList({ id, place, offers, active, onTake }: OfferListProps)
       id={id}
       role="listbox"
       aria-label="Suggestions"
-      ref={element => placeBeside(element, place(), "start")}
+      ref={element => {
+        // When it goes, the field may be gone before.
+        if (element) placeBeside(element, place(), "start")
+      }}
       onPointerDown={event => event.stopPropagation()}
       onMouseDown={event => event.preventDefault()}
       className="fixed z-[9000] max-h-64 max-w-120 min-w-56 overflow-y-auto rounded border border-line-strong bg-raised py-1 shadow-raised"

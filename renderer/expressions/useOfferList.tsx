@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useId, useState } from "react"
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useState } from "react"
 import type { ExpressionOffer } from "../../protocol/routes/edits.ts"
 import { OfferList } from "./OfferList.tsx"
 import { isWhole } from "./useExpressionOffers.ts"
@@ -12,6 +12,8 @@ export function useOfferList(
   const id = useId()
   const [isOpen, setOpen] = useState(false)
   const [chosen, choose] = useState<number | null>(null)
+  // Another page may cover the field, which then loses the focus without a word.
+  useEffect(() => () => setOpen(false), [])
   const isDone = found[0] !== undefined && isWhole(found[0], word)
   const offers = isOpen && !(isDone && found.length === 1) ? found : []
   // Enter means the field unless a word is unfinished.
