@@ -83,11 +83,11 @@ export class DraftText {
   /** Brings comments and layout of the shared text into what was typed. */
   async pull(): Promise<void> {
     const { shared } = this.#base
-    if (!this.typings.isTyped) return
+    if (!this.isBehind) return
     await this.#hands.inTurn(async () => {
       const typing = await this.typings.read()
       const version = shared.sourceVersion
-      if (!typing || version <= this.typings.version) return
+      if (!typing) return
       const { text: latest } = await shared.storedText()
       await this.#goOn({ ...typing, latest }, { text: latest, version })
     })

@@ -149,6 +149,19 @@ test("comments that were typed stay when edits before and after them are undone"
   expect(texts).toEqual([typed, stored.replace("Declaration(Class(:Bread", "# baked\n$&")])
 })
 
+test("a text that was typed while others edited does not take their edit away after a restart", async () => {
+  const { restart, contentOf } = await ontologies()
+  const open = await restart().open("a")
+  const into = { text: Buffer.from(stored), version: open.sourceVersion }
+  const since = open.ontology.changesFromNow()
+  await open.commit({ added: [food], removed: [] }, note)
+  await open.keepText({ text: Buffer.from(`${stored}# typed`), into, since }, desktopUser, undefined)
+  const again = await restart().open("a")
+  await again.save()
+  expect(await contentOf("a")).toContain("# typed")
+  expect((await restart().open("a")).ontology.has(food)).toBe(true)
+})
+
 test("a new term of an OBO file goes as a whole when it is undone after a restart", async () => {
   const content =
     "format-version: 1.2\ndefault-namespace: sky\nontology: cloud\n\n[Term]\nid: CLOUD:0000001\nname: cloud\n"
