@@ -61,7 +61,7 @@ function merge({ base, typed, latest }: TextsToMerge, format: OntologyFormat, on
     })
     const merged = mergeSources({ ...comparison, differences }, ({ changedBy }) => changedBy === "me")
     const whole = Buffer.from(merged)
-    const proved = saysNothingTwice(whole, mine, theirs) && upToDate(whole)
+    const proved = saysNothingTwice(whole, before, mine, theirs) && upToDate(whole)
     if (proved) return proved
   }
   return upToDate(orNothing(() => keepComments(typed, theirs, format, ontology, base)) ?? theirs) ?? theirs
@@ -114,11 +114,12 @@ function withBoth(
 }
 
 /** Both may have moved the same to different places. */
-function saysNothingTwice(merged: Buffer, ...texts: readonly Buffer[]): boolean {
-  const counts = texts.map(countLines)
-  return [...countLines(merged)].every(([line, count]) =>
-    counts.some(known => count <= (known.get(line) ?? 0)),
-  )
+function saysNothingTwice(merged: Buffer, base: Buffer, mine: Buffer, theirs: Buffer): boolean {
+  const [before, own, others] = [base, mine, theirs].map(countLines)
+  return [...countLines(merged)].every(([line, count]) => {
+    const [known = 0, here = 0, there = 0] = [before, own, others].map(lines => lines?.get(line))
+    return count <= Math.max(here, there, here + there - known)
+  })
 }
 
 function countLines(text: Buffer): ReadonlyMap<string, number> {
