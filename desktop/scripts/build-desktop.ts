@@ -22,13 +22,11 @@ async function main(args: readonly string[]): Promise<number> {
   }
   console.log(`\n=== Kelvarin Studio build-desktop ===\n${JSON.stringify(options, null, 2)}`)
 
-  if (java && !hasJavaBackend)
-    console.log("\n→ no Java backend: prepare-resources lays out the project's own")
-  else if (java && patch) buildJavaPatch()
-  else if (java) buildJava(quick)
+  if (java && hasJavaBackend) patch ? buildJavaPatch() : buildJava(quick)
   if (plugins) buildPlugins()
   if (web) buildWeb()
-  if (resources) runPrepareResources(options)
+  // The project's own backend is built there.
+  if (resources || (java && !hasJavaBackend)) runPrepareResources(options)
   else if (quick) console.log("\n→ quick: skipping prepare-resources (quendle.jar already present)")
   if (renderer) copyRenderer()
   if (patch && java && !web) patchPortableJarOnly(options)

@@ -96,7 +96,7 @@ export function buildPlugins(): void {
     const folder = join(PLUGINS_ROOT, pluginId)
     if (!existsSync(folder)) throw new Error(`Plugin source not found: ${folder}`)
     if (!existsSync(join(folder, "node_modules"))) {
-      run(["npm", "install", "--no-audit", "--no-fund"], {
+      run(["npm", "install", "--no-package-lock", "--no-audit", "--no-fund"], {
         label: `Install packages: ${pluginId}`,
         cwd: folder,
       })

@@ -53,6 +53,7 @@ export async function packPortable(options: BuildOptions): Promise<void> {
   const staging = await syncPortableStaging(options)
   if (!existsSync(join(portableDir, shell.program)) || existsSync(join(portableDir, "shell"))) {
     await layOutStandIn(portableDir, staging, shell.program)
+    console.log(`  ✓  ${shell.program}: a stand-in, which opens the windows of the computer's own Chromium`)
   }
   const resources = join(portableDir, "resources")
   ensureDir(resources)
@@ -110,6 +111,9 @@ export function patchPortableJarOnly(options: Pick<BuildOptions, "portableDir">)
   }
   copyDesktopJar(join(backend, "jars"))
   copyDesktopLibs(DESKTOP_LIB_DEST, join(backend, "lib"))
+  // The project's own server is no jar.
+  for (const folder of ["server/ontology-server", "server/protocol"])
+    if (existsSync(join(BACKEND, folder))) copyDir(join(BACKEND, folder), join(backend, folder))
   console.log(`\n→ Patch quendle.jar only\n  ✓  ${join(backend, "jars/quendle.jar")}`)
   console.log(
     "\n  Quit Kelvarin Studio completely (Task Manager: end java.exe), then restart the portable exe.",

@@ -99,6 +99,14 @@ test("starts and ends the services in order, beside a program that holds a port,
   }
 })
 
+test("what is killed on the way out is no incident and does not start again", async () => {
+  const { manager, life, events } = supervise()
+  await manager.startAll()
+  manager.killAllSync()
+  await vi.waitFor(() => expect(life).toEqual(expect.arrayContaining(["end PostgreSQL", "end Desktop"])))
+  expect(events).toEqual([])
+})
+
 test("two accounts that start at the same moment get ports of their own", async () => {
   const first = supervise()
   const second = supervise({ portOffset: first.portOffset })

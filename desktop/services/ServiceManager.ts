@@ -261,8 +261,9 @@ export class ServiceManager implements Supervisor, ProxiedServices {
     this.#launcher.killRest()
   }
 
-  /** For every way out that cannot wait. */
+  /** For every way out that cannot wait. Nothing may start again while the process is still ending. */
   killAllSync(): readonly number[] {
+    this.#run.abort(new Error("Startup cancelled"))
     return this.#options.guard.killAllSync()
   }
 
