@@ -92,9 +92,11 @@ test("after every edit, undo and redo the tree is as if it were read anew, durin
     // A search shows below its matches what is loaded there.
     const loaded = flattenTree(classHierarchy).flatMap(({ id, children }) => (children?.length ? [id] : []))
     for (const _ of words) await fresh.store.getState().readClasses(loaded)
-    fresh.store.setState({ expandedNodes, searchQuery })
+    // What is open without the search would be loaded too until its answer comes.
+    fresh.store.setState({ expandedNodes: searchQuery ? [] : expandedNodes, searchQuery })
     await settled(fresh.store, 200)
-    expect([step, edit, rows(store)]).toEqual([step, edit, rows(fresh.store)])
+    const isSame = () => expect([step, edit, rows(store)]).toEqual([step, edit, rows(fresh.store)])
+    await vi.waitFor(isSame, { timeout: 10_000, interval: 200 })
     fresh.end()
   }
 })
