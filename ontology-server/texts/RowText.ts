@@ -132,7 +132,10 @@ export class RowText implements BlockText {
 
   /** With the comment on the same line. */
   endOf(index: number): number {
-    const { end } = this.rangeOf(index)
+    return this.endOfTrail(this.rangeOf(index).end)
+  }
+
+  endOfTrail(end: number): number {
     const lineEnd = this.bytes.indexOf(10, end)
     const rest = this.text(end, lineEnd < 0 ? this.bytes.length : lineEnd).trimEnd()
     return this.format.isComment(rest) ? end + Buffer.byteLength(rest) : end

@@ -188,7 +188,8 @@ export function changeFrames(
     const [version] = ontology.axioms("VersionIri")
     const gap = /(?<=>)[^<]+(?=<)/.exec(subject)?.[0] ?? text.lineEnd
     const names = iri ? ` <${iri.iri}>${version ? `${gap}<${version.iri}>` : ""}` : ""
-    return Buffer.from(`Ontology:${names}`).toString("latin1")
+    const comment = /(?<=[>:])[ \t]+#[^\n]*$/.exec(subject)?.[0] ?? ""
+    return Buffer.from(`Ontology:${names}`).toString("latin1") + comment
   }
 
   function changePrefix(axiom: AxiomOf<"Prefix">): void {

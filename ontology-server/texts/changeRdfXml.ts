@@ -55,7 +55,7 @@ export function changeRdfXml(
     if (index < 0 && tag.endsWith("/>")) {
       const all = `${tag.replace(/\s*\/>$/, ">")}${written.join("")}${lineEnd}${text.rootEnd}`
       edits.push(textEdit(root.start, tag, all))
-    } else edits.push({ at: end, removed: "", added: written.join("") })
+    } else edits.push({ at: endOfTrail(end), removed: "", added: written.join("") })
   }
   return edits.sort((one, other) => one.at - other.at || one.removed.length - other.removed.length)
 

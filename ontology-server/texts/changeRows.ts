@@ -164,11 +164,14 @@ export function changeRows(
     if (isWanted && known) edits.push(textEdit(known.start, text.text(known.start, known.end), written))
     else if (isWanted) {
       const indent = last ? text.indentAt(last.start) : ""
-      const at = last ? last.end : format.firstPrefix
+      const at = last ? text.endOfTrail(last.end) : format.firstPrefix
       edits.push({ at, removed: "", added: last ? text.lineEnd + indent + written : written + text.lineEnd })
     } else if (known && !isDeclared(axiom.prefix, ontology)) {
-      const start = known.start - text.indentAt(known.start).length - text.lineEnd.length
-      edits.push({ at: Math.max(start, 0), removed: text.text(Math.max(start, 0), known.end), added: "" })
+      const start = known.start - text.indentAt(known.start).length
+      const end = text.endOfTrail(known.end)
+      const gap = text.lineEnd.length
+      const [from, to] = start === 0 ? [0, end + gap] : [start - gap, end]
+      edits.push({ at: from, removed: text.text(from, to), added: "" })
     }
   }
 }

@@ -1,7 +1,7 @@
 import { kindOf } from "../owl/AxiomTable.ts"
 import type { EntityKind, Iri } from "../owl/axioms.ts"
 import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
-import type { Ontology } from "../owl/Ontology.ts"
+import { entityKinds, type Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { isBuiltIn, isImplied } from "./isImplied.ts"
 import { isReadInParts, statedIn } from "./statedIn.ts"
@@ -36,8 +36,11 @@ export function isProved(
       const iri = table.nameAt(name)
       if (!isStandardIri(iri)) names.add(name)
     })
-  const others: ReadonlySet<Iri> = new Set(tellsKinds ? [] : [...names].map(name => table.nameAt(name)))
-  const { before, after } = blocks.excerpt(edits, which, others, ontology)
+  const iris = [...names].map(name => table.nameAt(name))
+  // Only its own declaration can still say what such a name is.
+  const isLonely = (iri: Iri) => entityKinds.some(kind => ontology.countUses(iri, kind) === 1)
+  const about = tellsKinds ? new Set([...which, ...iris.filter(isLonely)]) : which
+  const { before, after } = blocks.excerpt(edits, about, new Set(tellsKinds ? [] : iris), ontology)
   const said = statedIn(before, format, ontology)
   const says = statedIn(after, format, ontology)
   const isNew = new Set(missing)
@@ -55,8 +58,15 @@ export function isProved(
   )
 
   function isKnown(name: number): boolean {
-    return typedKinds.every(kind => {
+    return entityKinds.every(kind => {
       const declaration = table.nodes.find(DECLARATION, [table.text(kind), name])
+      if (!typedKinds.includes(kind))
+        return (
+          declaration < 0 ||
+          !ontology.isStated(declaration) ||
+          says.has(declaration) ||
+          ontology.countUses(table.nameAt(name), kind) > 1
+        )
       if (!ontology.isUsedAs(name, kind)) return !says.has(declaration)
       return (
         says.has(declaration) ||

@@ -34,6 +34,7 @@ const [QUOTE, HASH, LESS, BACKSLASH, LINE] = [34, 35, 60, 92, 10] as const
 
 export interface ManchesterFrames {
   readonly starts: readonly number[]
+  /** With the comment on the last line. */
   readonly ends: readonly number[]
   readonly keywords: readonly string[]
   /** Behind the keyword. */
@@ -69,7 +70,7 @@ export function* findFrames(bytes: Buffer): Steps<ManchesterFrames> {
     const start = isMarked ? markStart : place
     if (word === "Undeclared:") frameStart = start
     else if (keywords.has(word)) {
-      if (starts.length > 0) ends.push(lastEnd)
+      if (starts.length > 0) ends.push(endOfTrail(bytes, lastEnd))
       starts.push(frameStart >= 0 ? frameStart : start)
       frameStart = -1
       found.push(word)
@@ -81,7 +82,7 @@ export function* findFrames(bytes: Buffer): Steps<ManchesterFrames> {
     if (frameStart < 0) lastEnd = end
     place = end
   }
-  if (starts.length > 0) ends.push(lastEnd)
+  if (starts.length > 0) ends.push(endOfTrail(bytes, lastEnd))
   return { starts, ends, keywords: found, names }
 
   function endOfLine(place: number): number {
@@ -129,7 +130,7 @@ export function parseFrame(bytes: Buffer, start: number, end: number): Sentence 
   const verbs: SentenceVerb[] = []
   let index = 0
   while (index < tokens.length && !isSection(index)) index++
-  const subjectEnd = index === 0 ? start : tokens[index - 1]!.end
+  const subjectEnd = index === 0 ? start : endOfTrail(bytes, tokens[index - 1]!.end)
   let place = subjectEnd
   while (index < tokens.length) {
     const keyword = tokens[index++]!

@@ -4,7 +4,9 @@ import { differenceOf } from "../owl/differenceOf.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
-import { patchText } from "./patchText.ts"
+import { atOnce } from "../timeSlices.ts"
+import { openFunctional } from "./functionalText.ts"
+import { patchBlocks, patchText } from "./patchText.ts"
 import { applyEdits, opposite } from "./TextEdit.ts"
 
 const x = (name: string): Iri => `http://x.org/#${name}`
@@ -626,4 +628,56 @@ test.each([
   const text = oddObo.replace(before, () => after)
   const change: Change = ontology => differenceOf(ontology, parseOntology(text, "obo").ontology)
   expect(patched(oddObo, "obo", change)).toBe(text)
+})
+
+const withNotes: Partial<
+  Record<OntologyFormat, readonly [head: string, a: string, b: string, foot: string]>
+> = {
+  turtle: [
+    "@prefix : <http://x.org/#> . # p\n",
+    "<x:A> a <OWL#Class> . # a\n",
+    "<x:B> a <OWL#Class> . # b\n",
+    "",
+  ],
+  manchester: ["Prefix: : <http://x.org/#> # p\nOntology:\n", "Class: <x:A> # a\n", "Class: <x:B> # b\n", ""],
+  functional: [
+    "Prefix(:=<http://x.org/#>) # p\nOntology(\n",
+    "Declaration(Class(<x:A>)) # a\n",
+    "Declaration(Class(<x:B>)) # b\n",
+    ")\n",
+  ],
+  rdfxml: [
+    '<rdf:RDF xmlns:rdf="RDF#" xmlns:owl="OWL#">\n',
+    '  <owl:Class rdf:about="x:A"/> <!-- a -->\n',
+    '  <owl:Class rdf:about="x:B"/> <!-- b -->\n',
+    "</rdf:RDF>\n",
+  ],
+}
+test.each(Object.entries(withNotes))("a comment behind a statement in %s stays there", (format, parts) => {
+  const w3 = "http://www.w3.org/"
+  const [head, a, b, foot] = parts.map(part =>
+    part.replace("OWL#", `${w3}2002/07/owl#`).replace("RDF#", `${w3}1999/02/22-rdf-syntax-ns#`),
+  ) as [string, string, string, string]
+  const text = head + a + b + foot
+  const edited = (change: Change) => patched(text, format as OntologyFormat, change)
+  const isClass = (entity: Iri): Axiom => ({ type: "Declaration", kind: "Class", entity })
+  expect(edited(() => ({ removed: [isClass("x:A")] }))).toBe(head + b + foot)
+  const more = b.replace("x:B", "x:C").replace(/ (?:#|<!--) b.*/, "")
+  expect(edited(() => ({ added: [isClass("x:C")] }))).toBe(head + a + b + more + foot)
+  if (format === "rdfxml") return
+  const prefix: Axiom = { type: "Prefix", prefix: "", namespace: "http://x.org/#" }
+  expect(edited(() => ({ removed: [prefix] }))).toBe(text.replace(/.* # p\n/, ""))
+})
+
+test("what a long text no longer says of a name by other words is missed without reading it all", () => {
+  const text = `Prefix(:=<http://x.org/#>)
+Ontology(<http://x.org/>
+SubAnnotationPropertyOf(:eats :does)
+DataPropertyDomain(:eats :Food)
+)`
+  const { ontology } = parseOntology(text, "functional")
+  const since = ontology.changesFromNow()
+  ontology.apply({ added: [], removed: [...ontology.axioms("SubAnnotationPropertyOf")] })
+  const blocks = atOnce(openFunctional(Buffer.from(text)))
+  expect(patchBlocks(blocks, "functional", ontology, since.changed)).toBeUndefined()
 })

@@ -105,9 +105,12 @@ function editsFor(
 ): Attempt {
   const { names: renames, isAll } = findRenames(ontology, difference)
   const renaming = renames.size > 0 ? blocks.rename(renames) : []
-  if (renaming.length > 0) return { edits: renaming, isCertain: () => isAll }
-  const edits = withoutOverlaps(blocks.edit(difference, names, ontology))
-  return { edits, isCertain: () => isProved(blocks, edits, format, ontology, difference, names) }
+  const edits = renaming.length > 0 ? renaming : withoutOverlaps(blocks.edit(difference, names, ontology))
+  const isRenamed = renaming.length > 0 && isAll
+  return {
+    edits,
+    isCertain: () => isRenamed || isProved(blocks, edits, format, ontology, difference, names),
+  }
 }
 
 export function split(ontology: Ontology, changed: Iterable<number>): TextDifference {

@@ -2,6 +2,7 @@ import type { AxiomOf } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import type { TextRange } from "./comments.ts"
 import { isDeclared } from "./isDeclared.ts"
+import { endOfTrail } from "./parseSentence.ts"
 import { type TextEdit, textEdit } from "./TextEdit.ts"
 
 interface Declaration extends TextRange {
@@ -39,13 +40,14 @@ export function changePrefixes(
     if (ontology.has(axiom)) {
       if (own) return [textEdit(own.start, text(own), write(axiom, own))]
       return last
-        ? [{ at: last.end, removed: "", added: `\n${write(axiom, last)}` }]
+        ? [{ at: endOfTrail(bytes, last.end), removed: "", added: `\n${write(axiom, last)}` }]
         : [{ at: 0, removed: "", added: `${write(axiom, undefined)}\n` }]
     }
     if (!own || isDeclared(axiom.prefix, ontology)) return []
-    const lineEnd = bytes.indexOf(10, own.end) + 1 || bytes.length
-    const isAlone = bytes.toString("latin1", own.end, lineEnd).trim() === ""
-    const end = isAlone ? lineEnd : own.end
+    const trailEnd = endOfTrail(bytes, own.end)
+    const lineEnd = bytes.indexOf(10, trailEnd) + 1 || bytes.length
+    const isAlone = bytes.toString("latin1", trailEnd, lineEnd).trim() === ""
+    const end = isAlone ? lineEnd : trailEnd
     return [{ at: own.start, removed: text({ start: own.start, end }), added: "" }]
   })
 }
