@@ -27,8 +27,11 @@ export class DraftText {
   readonly #base: DraftBase
   readonly #hands: TextHands
   readonly typings: DraftTypings
-  /** What has changed since the draft said what was typed last. Nobody knows that after a restart: then the text is read again. */
-  #since: ChangesSince | undefined
+  /**
+   * What has changed since the draft said what was typed last. Nobody knows that after a restart: then the text is read again, and the
+   * one that it becomes is kept.
+   */
+  #known: { readonly since: ChangesSince; readonly text?: Buffer } | undefined
 
   constructor(draft: OpenOntology, base: DraftBase, hands: TextHands) {
     this.#draft = draft
@@ -46,14 +49,18 @@ export class DraftText {
     const typing = await this.typings.read()
     if (latest !== this.typings.latest) return this.now(begin)
     if (!typing) return this.#fromShared(begin)
-    const since = this.#since
-    if (since)
-      return textFor(typing.typed, format, () => {
+    if (this.#known) {
+      const { since, text = typing.typed } = this.#known
+      return textFor(text, format, () => {
         begin()
         return { ontology, changed: since.changed }
       })
+    }
     begin()
-    return mergeTexts({ base: typing.base, typed: typing.typed }, format, ontology)
+    const since = ontology.changesFromNow()
+    const text = await mergeTexts(typing, format, ontology)
+    if (latest === this.typings.latest) this.#known ??= { since, text }
+    return text
   }
 
   async #fromShared(begin: () => void): Promise<Buffer> {
@@ -77,7 +84,7 @@ export class DraftText {
   /** Goes on from a text that was typed `into` the one that was shown. */
   async type(text: Buffer, into: KnownText, since: ChangesSince, time: string): Promise<void> {
     await this.typings.type(text, time, this.typings.isTyped ? undefined : into)
-    this.#since = since
+    this.#known = { since }
   }
 
   /** Brings comments and layout of the shared text into what was typed. */
@@ -117,7 +124,7 @@ export class DraftText {
     const since = ontology.changesFromNow()
     const text = await mergeTexts(texts, format, ontology)
     await this.typings.type(text, this.#hands.newVersion(), into)
-    this.#since = since
+    this.#known = { since }
   }
 
   /** But for its axioms, the draft has the shared text again. */
