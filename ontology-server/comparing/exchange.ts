@@ -1,4 +1,5 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
+import type { DraftDiff } from "../../protocol/comparison.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { whileUnchanged } from "../owl/Ontology.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
@@ -7,6 +8,7 @@ import type { DraftBase, Settling } from "../store/DraftBase.ts"
 import { statesIn } from "../store/DraftSteps.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { nextStepTime } from "../store/stepTime.ts"
+import { typedComments } from "../texts/mergeTexts.ts"
 import { atOnce, inSlices, type Steps } from "../timeSlices.ts"
 import { type Difference, isAny } from "./compare.ts"
 import { type ComparedDraft, ownDifferences } from "./draftRecords.ts"
@@ -72,13 +74,33 @@ export function ownParts(draft: OpenOntology): readonly ChangePart[] {
       set.parts.filter((_, part) => !undone.has(part) && !steps.isForgotten(set.id, part)),
     )
   const isTold = parts.some(({ operations }) =>
-    operations.some(({ operationType }) => operationType === editedSource.operationType),
+    operations.some(({ operationType }) => operationType === "editSource"),
   )
-  return draft.isTyped && !isTold ? [...parts, { label: "Edit source", operations: [editedSource] }] : parts
+  return draft.isTyped && !isTold
+    ? [...parts, { label: "Edit comments", operations: [editedComments] }]
+    : parts
 }
 
 /** Comments and layout are no undo step, and something to publish all the same. */
-const editedSource: RecordedOperation = { operationType: "editSource", operationData: {} }
+const editedComments: RecordedOperation = {
+  operationType: "bulkGraphEdit",
+  operationData: { label: "Comments in the source" },
+}
+
+/** What a draft has changed, with the comments of its source: who reviews it sees them among what belongs to no entity. */
+export async function withComments(diff: DraftDiff, draft: OpenOntology): Promise<DraftDiff> {
+  const typing = await draft.draftText?.typings.read()
+  if (!typing) return diff
+  const comments = await typedComments(typing, draft.format)
+  const { added, removed, items } = diff.otherAxioms
+  const itemsFor = (change: "added" | "removed") => comments[change].map(axiom => ({ axiom, change }))
+  const otherAxioms = {
+    added: added + comments.added.length,
+    removed: removed + comments.removed.length,
+    items: [...items, ...itemsFor("added"), ...itemsFor("removed")],
+  }
+  return { ...diff, otherAxioms }
+}
 
 /** Brings to everybody what a draft has changed. The draft learns of it by itself (`OpenOntology.catchUp`). */
 export async function publish(

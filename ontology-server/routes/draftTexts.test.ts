@@ -106,6 +106,12 @@ test("comments are reviewed, published, reverted and restored like any other cha
   await type("dora", inDraft, comment("one"))
   const request = await raise()
   expect(request).toMatchObject({ changeCount: 1, draftChanged: false })
+  const path = `/api/ontology/{pid}/drafts/full-diff?userId=${request.snapshotKey}`
+  expect((await ask("olga", "GET", path)).body.otherAxioms).toEqual({
+    added: 1,
+    removed: 0,
+    items: [{ axiom: "# one", change: "added" }],
+  })
   await type("dora", inDraft, comment("two"))
   expect((await ask("olga", "GET", prs)).body.prs).toMatchObject([{ draftChanged: true }])
   expect(await decide(request.id, "approve")).toBe(200)

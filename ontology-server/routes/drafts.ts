@@ -9,7 +9,15 @@ import {
   publishConflicts,
   pullAnalysis,
 } from "../comparing/draftRecords.ts"
-import { besideShared, discard, ownParts, publish, pull, readBesideShared } from "../comparing/exchange.ts"
+import {
+  besideShared,
+  discard,
+  ownParts,
+  publish,
+  pull,
+  readBesideShared,
+  withComments,
+} from "../comparing/exchange.ts"
 import { lastChangers } from "../comparing/lastChangers.ts"
 import { applyOps } from "../edits/applyOps.ts"
 import { readOp } from "../edits/EditRule.ts"
@@ -98,7 +106,7 @@ export function draftRoutes(router: Router, services: Services): void {
   })
   router.on("GET /api/ontology/{pid}/drafts/full-diff", async context => {
     const draft = await draftWithKey(services, context)
-    return draft ? readBesideShared(draft, draftDiff) : nothingChanged
+    return draft ? withComments(await readBesideShared(draft, draftDiff), draft) : nothingChanged
   })
   router.on("GET /api/ontology/{pid}/drafts/publish-preview", async context => {
     const draft = await draftWithKey(services, context)

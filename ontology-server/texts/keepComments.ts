@@ -7,6 +7,11 @@ import { patchers } from "./patchers.ts"
 import { applyEdits, type TextEdit } from "./TextEdit.ts"
 import { endOfToken } from "./turtleStatements.ts"
 
+export interface ChangedComments {
+  readonly added: readonly string[]
+  readonly removed: readonly string[]
+}
+
 /**
  * The comments of a text that was written anew: each above the entity it stood with, all others at the end. Those that stand in a
  * text of `before` are left out.
@@ -54,6 +59,20 @@ export function keepComments(
       ? former.findLast(each => each.start <= start)
       : former.find(each => each.end > end)
     return block?.subject ?? ""
+  }
+}
+
+/** The lines of comment that only one of two texts has. */
+export function changedComments(before: Buffer, now: Buffer, format: OntologyFormat): ChangedComments {
+  const linesIn = (text: Buffer) =>
+    commentsIn(text, format)
+      .flatMap(({ start, end }) => text.toString("utf8", start, end).split("\n"))
+      .map(line => line.trim())
+      .filter(line => line !== "")
+  const [old, latest] = [new Set(linesIn(before)), new Set(linesIn(now))]
+  return {
+    added: [...latest].filter(line => !old.has(line)),
+    removed: [...old].filter(line => !latest.has(line)),
   }
 }
 

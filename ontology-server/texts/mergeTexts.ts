@@ -4,7 +4,7 @@ import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
 import { bufferOn } from "../owl/ontologyTasks.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { layOut, longestAtOnce } from "./changeText.ts"
-import { keepComments } from "./keepComments.ts"
+import { type ChangedComments, changedComments, keepComments } from "./keepComments.ts"
 import { bringUpToDate } from "./patchText.ts"
 
 /** A text that somebody has typed, and the one it was typed into. */
@@ -26,6 +26,20 @@ export const threadTasks = {
     const texts = { base: bufferOn(base!), typed: bufferOn(typed!), latest: latest && bufferOn(latest) }
     return merge(texts, format, new Ontology(ontology))
   },
+
+  comments(base: Uint8Array, typed: Uint8Array, format: OntologyFormat): ChangedComments {
+    return changedComments(bufferOn(base), bufferOn(typed), format)
+  },
+}
+
+/** Which comments were typed, and which taken away. */
+export async function typedComments(
+  { base, typed }: TextsToMerge,
+  format: OntologyFormat,
+): Promise<ChangedComments> {
+  return typed.length <= longestAtOnce
+    ? changedComments(base, typed, format)
+    : inThread("comments", Uint8Array.from(base), Uint8Array.from(typed), format)
 }
 
 /**
