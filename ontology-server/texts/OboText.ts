@@ -202,8 +202,9 @@ class OboText implements BlockText {
     const written = this.#write(lacking, ontology)
     for (const stanza of stanzas) {
       const id = stanza.index < 0 ? "" : this.#stanzas.ids[stanza.index]!
-      const now = written.get(id)
-      written.delete(id)
+      const key = written.has(id) ? id : (this.#names.idOf(stanza.iri) ?? id)
+      const now = written.get(key)
+      written.delete(key)
       if (stanza.index < 0 || !stanza.pieces.every(piece => cut.has(piece)))
         edits.push(...this.#change(stanza, cut, now?.lines ?? []))
       else if (now) {
@@ -316,12 +317,18 @@ class OboText implements BlockText {
     return ids.length - 1
   }
 
+  /** Names of the ontology's own have two ids. */
+  #hasStanza(id: string): boolean {
+    const { ids } = this.#stanzas
+    return ids.includes(id) || ids.includes(this.#names.shortIdOf(this.#names.iriOf(id)) ?? id)
+  }
+
   /** Whether only an alternative id tells of a term: if that says too much, it needs a stanza. */
   #isMerged(subject: number, ontology: Ontology): boolean {
     const id = this.#names.idOf(ontology.table.nameAt(subject))
     return (
       id !== undefined &&
-      !this.#stanzas.ids.includes(id) &&
+      !this.#hasStanza(id) &&
       ontology
         .find("AnnotationAssertion", "value", { value: id })
         .some(({ property }) => property === alternativeIdProperty)
@@ -444,7 +451,7 @@ class OboText implements BlockText {
         continue
       }
       // A new stanza has to say by itself what kind of relation it is about.
-      const isNew = id !== "" && !this.#stanzas.ids.includes(id)
+      const isNew = id !== "" && !this.#hasStanza(id)
       const kind = isNew ? stanza.lines.filter(line => line === metadataLine && !lines.includes(line)) : []
       after.set(id, { ...stanza, lines: [...lines, ...kind] })
     }

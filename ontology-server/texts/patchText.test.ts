@@ -590,11 +590,15 @@ _:r <owl#someValuesFrom> <x#Cheese> .
   expect(patched(full(triples), "ntriples", change)).toBe(full(lines.replace("_:r", "<x#Cheese>")))
 })
 
-test("OBO: a class with a name of the ontology's own is renamed where it stands", () => {
+test("OBO: a class with a name of the ontology's own is renamed and edited where it stands", () => {
   const text =
     "format-version: 1.2\nontology: http://x.org/\n\n! the flat one\n[Term]\nid: Pizza\nname: Pizza\n\n[Term]\nid: Calzone\nis_a: Pizza ! Pizza\n"
   expect(patched(text, "obo", renamed)).toBe(
     text.replace("id: Pizza", "id: Pie").replace("is_a: Pizza", "is_a: Pie"),
+  )
+  const change: Change = () => ({ added: [below("Pizza", x("Calzone"))] })
+  expect(patched(text, "obo", change)).toBe(
+    text.replace("name: Pizza\n", "name: Pizza\nis_a: http://x.org/#Calzone\n"),
   )
 })
 
