@@ -15,6 +15,9 @@ const values = [
   '"12345678901234567891"^^xsd:integer',
   '"2020-02-29"^^xsd:date',
   '"2021-03-01"^^xsd:date',
+  '"2021-03-01T12:00:00Z"^^xsd:dateTime',
+  '"2021-03-01T12:00:00"^^xsd:dateTime',
+  '"1.5"^^xsd:double',
   '"one"',
   '"true"^^xsd:boolean',
 ]
@@ -42,15 +45,16 @@ export function randomAxioms(seed: number, count: number): string[] {
   const withData = seed % 3 === 0 ? 1 : 0
   const dataProperty = () => pick(names.dataProperties)
   const value = () => pick(values)
+  const facet = () => pick(["xsd:minInclusive", "xsd:minExclusive", "xsd:maxInclusive", "xsd:maxExclusive"])
   const range = (): string =>
     choose([
-      [3, () => pick(["xsd:integer", "xsd:boolean", "xsd:date", "xsd:string"])],
+      [3, () => pick(["xsd:integer", "xsd:decimal", "xsd:boolean", "xsd:date", "xsd:string", ":size"])],
       [2, () => `DataOneOf(${value()} ${value()})`],
-      [
-        2,
-        () =>
-          `DatatypeRestriction(xsd:integer ${pick(["xsd:minInclusive", "xsd:maxExclusive"])} "2"^^xsd:integer)`,
-      ],
+      [1, () => `DataOneOf(${value()} ${value()} ${value()})`],
+      [2, () => `DatatypeRestriction(${pick(["xsd:integer", "xsd:decimal"])} ${facet()} "2"^^xsd:integer)`],
+      [1, () => `DatatypeRestriction(xsd:date ${facet()} "2020-06-30"^^xsd:date)`],
+      [1, () => `DatatypeRestriction(xsd:dateTime ${facet()} "2021-03-01T11:00:00Z"^^xsd:dateTime)`],
+      [0.5, () => `DataUnionOf(${range()} ${range()})`],
       [1, () => `DataComplementOf(${range()})`],
     ])
 
@@ -63,6 +67,8 @@ export function randomAxioms(seed: number, count: number): string[] {
           [6, () => `ObjectSomeValuesFrom(${either()} ${lower(depth - 1)})`],
           [withIndividuals, () => `ObjectHasValue(${either()} ${individual()})`],
           [withIndividuals / 2, () => `ObjectOneOf(${individual()})`],
+          [withIndividuals / 2, () => `ObjectOneOf(${individual()} ${individual()})`],
+          [0.4, () => `ObjectMinCardinality(2 ${either()} ${lower(depth - 1)})`],
           [0.4, () => `ObjectHasSelf(${property()})`],
           [0.6, () => `ObjectUnionOf(${lower(depth - 1)} ${lower(depth - 1)})`],
           [0.4, () => "owl:Thing"],
@@ -121,7 +127,12 @@ export function randomAxioms(seed: number, count: number): string[] {
       [withData, () => `FunctionalDataProperty(${dataProperty()})`],
       [withData, () => "SubDataPropertyOf(:p :q)"],
       [withData, () => "DisjointDataProperties(:p :q)"],
+      [withData, () => "EquivalentDataProperties(:p :q)"],
+      [withData, () => `DataPropertyDomain(${dataProperty()} ${aClass()})`],
+      [withData, () => `DatatypeDefinition(:size ${range()})`],
       [withData * 2, () => `HasKey(${aClass()} () (${dataProperty()}))`],
+      [withData, () => `HasKey(${aClass()} (${either()}) (${dataProperty()}))`],
+      [0.5, () => `HasKey(${aClass()} (${either()}) ())`],
       [1, () => `NegativeObjectPropertyAssertion(${property()} ${individual()} ${individual()})`],
     ])
   return Array.from({ length: count }, axiom)
