@@ -5,7 +5,7 @@ import { joined, type Konclude, type KoncludeOptions, NoAnswerError } from "./Ko
 import { BOTTOM, type Taxonomy, TOP } from "./Taxonomy.ts"
 
 /** More of them would take a program of hundreds of megabytes some minutes. */
-const mostQuestions = 100_000
+export const mostQuestions = 100_000
 /** Milliseconds for everything that is asked. */
 const patience = 60_000
 

@@ -10,13 +10,9 @@ interface PackedOrder {
   readonly above: NumberLists
 }
 
-export interface PackedPossibilities {
-  readonly classes: PackedOrder
-  readonly objectProperties: PackedOrder
-  readonly dataProperties: PackedOrder
-  readonly types: PackedOrder
-  readonly equals: PackedOrder
-}
+/** `types` leads from individuals to classes. */
+export type Relation = "classes" | "objectProperties" | "dataProperties" | "types" | "equals"
+export type PackedPossibilities = Readonly<Record<Relation, PackedOrder>>
 
 export function packOrder(names: Entities, above: NumberLists, others = names): PackedOrder {
   return { names: names.texts, others: others.texts, above }
@@ -24,31 +20,34 @@ export function packOrder(names: Entities, above: NumberLists, others = names): 
 
 /** What holds in one world that the axioms allow, and so may follow from them. Nothing else does. */
 export class Possibilities {
-  readonly #classes: Order
-  readonly #objectProperties: Order
-  readonly #dataProperties: Order
-  readonly #types: Order
-  readonly #equals: Order
+  readonly #relations: Readonly<Record<Relation, Order>>
 
   constructor(packed: PackedPossibilities) {
-    this.#classes = new Order(packed.classes)
-    this.#objectProperties = new Order(packed.objectProperties)
-    this.#dataProperties = new Order(packed.dataProperties)
-    this.#types = new Order(packed.types)
-    this.#equals = new Order(packed.equals)
+    this.#relations = {
+      classes: new Order(packed.classes),
+      objectProperties: new Order(packed.objectProperties),
+      dataProperties: new Order(packed.dataProperties),
+      types: new Order(packed.types),
+      equals: new Order(packed.equals),
+    }
+  }
+
+  /** What a name belongs to there; undefined when anything may follow for it. */
+  above(relation: Relation, name: Iri): readonly Iri[] | undefined {
+    return this.#relations[relation].above(name)
   }
 
   /** For statements between names. */
   mayFollow(statement: OwlAxiom): boolean {
     switch (statement.type) {
       case "SubClassOf":
-        return this.#classes.mayBeIn(statement.subClass, statement.superClass)
+        return this.#relations.classes.mayBeIn(statement.subClass, statement.superClass)
       case "SubObjectPropertyOf":
-        return this.#objectProperties.mayBeIn(statement.subProperty, statement.superProperty)
+        return this.#relations.objectProperties.mayBeIn(statement.subProperty, statement.superProperty)
       case "SubDataPropertyOf":
-        return this.#dataProperties.mayBeIn(statement.subProperty, statement.superProperty)
+        return this.#relations.dataProperties.mayBeIn(statement.subProperty, statement.superProperty)
       case "ClassAssertion":
-        return this.#types.mayBeIn(statement.individual, statement.class)
+        return this.#relations.types.mayBeIn(statement.individual, statement.class)
       default:
         return true
     }
@@ -58,7 +57,7 @@ export class Possibilities {
   mayBeSame(names: readonly Iri[]): readonly (readonly Iri[])[] {
     const groups = new Map<number, Iri[]>()
     for (const name of names) {
-      const first = this.#equals.firstAbove(name)
+      const first = this.#relations.equals.firstAbove(name)
       const group = groups.get(first)
       if (group) group.push(name)
       else groups.set(first, [name])
@@ -71,11 +70,21 @@ class Order {
   readonly #names: TextTable
   readonly #others: TextTable
   readonly #above: NumberLists
+  /** Decoded only once. */
+  #texts: readonly Iri[] | undefined
 
   constructor({ names, others, above }: PackedOrder) {
     this.#names = new TextTable(names)
     this.#others = new TextTable(others)
     this.#above = above
+  }
+
+  above(name: Iri): readonly Iri[] | undefined {
+    const number = this.#names.find(name)
+    const above = number < 0 ? [] : Array.from(listAt(this.#above, number))
+    if (above.length === 0) return undefined
+    this.#texts ??= Array.from({ length: this.#others.length }, (_, index) => this.#others.at(index))
+    return above.map(each => this.#texts![each]!)
   }
 
   mayBeIn(one: unknown, other: unknown): boolean {

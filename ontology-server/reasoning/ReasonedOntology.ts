@@ -221,7 +221,7 @@ export class ReasonedOntology {
       return { conclusions, shortfalls: [] }
     }
     const worlds = await imagined
-    if (isAll(conclusions, worlds)) return { conclusions, shortfalls: [] }
+    if (await isAll(conclusions, worlds)) return { conclusions, shortfalls: [] }
     if (!konclude) return { conclusions, shortfalls: leftOut(conclusions.outside, "Konclude") }
     try {
       const inquiry = new Inquiry(this.#axioms, konclude, { signal })

@@ -1,12 +1,14 @@
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
+import { inSlices } from "../timeSlices.ts"
 import { affectedBy } from "./affectedBy.ts"
-import { type Inquiry, nextQuestions, type Search } from "./Inquiry.ts"
+import type { Inquiry } from "./Inquiry.ts"
 import { inGroups } from "./inGroups.ts"
+import { allAbove, openEqualities, openStatements } from "./openStatements.ts"
 import type { Possibilities } from "./Possibilities.ts"
 import type { Conclusions } from "./ReasoningEngine.ts"
-import { BOTTOM, type Taxonomy, TOP } from "./Taxonomy.ts"
+import { BOTTOM, TOP } from "./Taxonomy.ts"
 
 /** With more pairs of individuals it is only found out that two names mean the same where Konclude itself says so. */
 const mostPairs = 2000
@@ -31,7 +33,8 @@ export async function findMissing(
   let proposed: ReturnType<Inquiry["proposed"]> | undefined
   let current = conclusions
   for (let round = 0; ; round++) {
-    const statements = openStatements(current, worlds, name => !affected || affected.has(name))
+    const isAffected = (name: Iri) => !affected || affected.has(name)
+    const statements = await inSlices(openStatements(current, worlds, isAffected))
     const equalities = openEqualities(current, worlds)
     const known = inquiry.confirmed.length
     if (worlds.length > 0 && statements.length <= few && equalities.length === 0) {
@@ -82,65 +85,9 @@ export async function findMissing(
 }
 
 /** Whether nothing can follow beyond the conclusions. */
-export function isAll(conclusions: Conclusions, worlds: readonly Possibilities[]): boolean {
-  return (
-    worlds.length > 0 &&
-    openStatements(conclusions, worlds, () => true).length + openEqualities(conclusions, worlds).length === 0
-  )
-}
-
-/** What may follow beyond the conclusions, and would have to before anything else could. */
-function openStatements(
-  { classes, objectProperties, dataProperties, individuals }: Conclusions,
-  worlds: readonly Possibilities[],
-  isOpen: (name: Iri) => boolean,
-): OwlAxiom[] {
-  const downFrom = (
-    taxonomy: Taxonomy,
-    groups: Iterable<number>,
-    statement: Search["statement"],
-  ): Search => ({
-    taxonomy,
-    direction: "down",
-    found: allAbove(taxonomy, groups).add(TOP),
-    statement,
-    isExcluded: group => !taxonomy.members(group).some(isOpen),
-  })
-  const below = (name: Iri) => (above: Iri) => subClass(name, above)
-  const searches: Search[] = [...namedGroups(classes), [TOP, owl("Thing")] as const].map(([group, name]) =>
-    downFrom(classes, [group], below(name)),
-  )
-  for (let number = 0; number < individuals.size; number++) {
-    const individual = individuals.members(number)[0]!
-    const types = individuals.directTypes(number)
-    searches.push(downFrom(classes, types, type => ({ type: "ClassAssertion", class: type, individual })))
-  }
-  for (const [properties, type] of [
-    [objectProperties, "SubObjectPropertyOf"],
-    [dataProperties, "SubDataPropertyOf"],
-  ] as const)
-    for (const [group, subProperty] of namedGroups(properties))
-      searches.push(downFrom(properties, [group], superProperty => ({ type, subProperty, superProperty })))
-  const all = [
-    ...(isOpen(owl("Nothing"))
-      ? [...namedGroups(classes)].map(([, name]) => subClass(name, owl("Nothing")))
-      : []),
-    ...searches.flatMap(nextQuestions).map(({ statement }) => statement),
-  ]
-  return all.filter(statement => worlds.every(world => world.mayFollow(statement)))
-}
-
-/** Individuals that may be the same as others of their group. */
-function openEqualities(
-  { individuals }: Conclusions,
-  worlds: readonly Possibilities[],
-): readonly (readonly Iri[])[] {
-  return worlds
-    .reduce<readonly (readonly Iri[])[]>(
-      (groups, world) => groups.flatMap(group => world.mayBeSame(group)),
-      [namesOf(individuals)],
-    )
-    .filter(({ length }) => length > 1)
+export async function isAll(conclusions: Conclusions, worlds: readonly Possibilities[]): Promise<boolean> {
+  if (worlds.length === 0 || openEqualities(conclusions, worlds).length > 0) return false
+  return (await inSlices(openStatements(conclusions, worlds, () => true))).length === 0
 }
 
 function different(groups: readonly (readonly Iri[])[]): OwlAxiom {
@@ -181,21 +128,6 @@ function beyond({ classes, individuals }: Conclusions, proposed: Ontology): OwlA
     if (group === undefined || number === undefined || types[number]!.has(group)) continue
     found.push({ type: "ClassAssertion", class: type, individual })
   }
-  return found
-}
-
-/** Groups other than top and bottom, each with one of its names. */
-function* namedGroups(taxonomy: Taxonomy): Generator<readonly [number, Iri]> {
-  for (let group = 0; group < taxonomy.size; group++) {
-    const [name] = group === TOP || group === BOTTOM ? [] : taxonomy.members(group)
-    if (name !== undefined) yield [group, name]
-  }
-}
-
-/** The groups and everything above them. */
-export function allAbove(taxonomy: Taxonomy, groups: Iterable<number>): Set<number> {
-  const found = new Set(groups)
-  for (const group of found) for (const parent of taxonomy.parents(group)) found.add(parent)
   return found
 }
 

@@ -1,7 +1,7 @@
 import type { ClassExpression, OwlAxiom } from "../owl/axioms.ts"
 import { owl } from "../owl/vocabulary.ts"
-import { allAbove } from "./findMissing.ts"
 import type { Inquiry } from "./Inquiry.ts"
+import { allAbove } from "./openStatements.ts"
 import type { Conclusions, QueryAnswer } from "./ReasoningEngine.ts"
 import { BOTTOM, type Taxonomy, TOP } from "./Taxonomy.ts"
 
