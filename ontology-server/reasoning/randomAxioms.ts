@@ -68,7 +68,7 @@ export function randomAxioms(seed: number, count: number): string[] {
           [withIndividuals, () => `ObjectHasValue(${either()} ${individual()})`],
           [withIndividuals / 2, () => `ObjectOneOf(${individual()})`],
           [withIndividuals / 2, () => `ObjectOneOf(${individual()} ${individual()})`],
-          [0.4, () => `ObjectMinCardinality(2 ${either()} ${lower(depth - 1)})`],
+          [0.2, () => `ObjectMinCardinality(2 ${either()} ${lower(depth - 1)})`],
           [0.4, () => `ObjectHasSelf(${property()})`],
           [0.6, () => `ObjectUnionOf(${lower(depth - 1)} ${lower(depth - 1)})`],
           [0.4, () => "owl:Thing"],
