@@ -23,6 +23,9 @@ test("a file is replaced whole or not at all, and keeps its rights", async () =>
   await expect(saveTextFile(join(folder, "taken.owl"), "new")).rejects.toThrow(
     "“taken.owl” is a folder, not a file.",
   )
+  await expect(saveTextFile(join(folder, "gone", "wine.owl"), "new")).rejects.toThrow(
+    "“gone” does not exist any more.",
+  )
   expect(readdirSync(folder).sort()).toEqual(["taken.owl", "wine.owl"])
 })
 

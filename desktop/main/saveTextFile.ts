@@ -23,7 +23,8 @@ export async function saveTextFile(chosenPath: string, content: string): Promise
     await rename(beside, path)
   } catch (error) {
     await rm(beside, { force: true })
-    throw fileFault(error, path)
+    // The file need not be there yet, so it is the folder that is missing.
+    throw fileFault(error, isMissing(error) ? dirname(path) : path)
   }
 }
 
@@ -32,9 +33,10 @@ async function endOfLinks(path: string): Promise<string> {
   try {
     return await realpath(path)
   } catch (error) {
-    const isMissing = error instanceof Error && "code" in error && error.code === "ENOENT"
-    if (!isMissing) throw error
+    if (!isMissing(error)) throw error
     const target = await readlink(path).catch(() => undefined)
     return target === undefined ? path : endOfLinks(resolve(dirname(path), target))
   }
 }
+
+const isMissing = (error: unknown) => error instanceof Error && "code" in error && error.code === "ENOENT"
