@@ -57,7 +57,8 @@ export function DesktopUpdateBanner() {
   return (
     <div
       role="status"
-      className="fixed inset-x-0 top-0 z-[60] flex items-center gap-3 border-b border-line bg-raised px-4 py-1.5 shadow-raised"
+      data-top-bar
+      className="fixed inset-x-0 top-0 z-[60] flex h-(--top-bar) items-center gap-3 border-b border-line bg-raised px-4"
     >
       <Download size={15} aria-hidden className="shrink-0 text-accent" />
       <span className="min-w-0 flex-1 truncate">{messages[state]}</span>
