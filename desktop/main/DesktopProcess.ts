@@ -343,20 +343,24 @@ export class DesktopProcess {
       void this.#mayLoseSource().then(mayGo => mayGo && app.quit())
       return
     }
-    const local = this.#local?.isStarted ? this.#local : undefined
-    if (!local && !this.#sync.isRunning()) {
+    if (!this.#local?.isStarted && !this.#sync.isRunning()) {
       this.#shutDown = "done"
       return
     }
     event.preventDefault()
     this.#shutDown = "stopping"
-    void settle(
-      async () => local?.stop(),
-      () => this.#sync.stop(),
-    ).then(() => {
+    void this.#stopServices("[Shutdown]").then(() => {
       this.#shutDown = "done"
       app.quit()
     })
+  }
+
+  #stopServices(label: string): Promise<void> {
+    return settle(
+      label,
+      async () => this.#local?.isStarted && this.#local.stop(label),
+      () => this.#sync.stop(),
+    )
   }
 
   #handleLastWindowClosed(): void {
@@ -374,10 +378,7 @@ export class DesktopProcess {
       if (typeof install !== "function") return install
       this.#isInstallingUpdate = true
       const wasStarted = this.#local?.isStarted
-      await settle(
-        async () => this.#local?.stop(),
-        () => this.#sync.stop(),
-      )
+      await this.#stopServices("[Update] Shutdown before install:")
       const result = await this.#updater.installUpdate(install)
       if (result.ok) return result
       this.#isInstallingUpdate = false

@@ -47,9 +47,10 @@ export class LocalBackend {
   }
 
   /** Ends when everything has, failed or not: the database must not be cut short while it writes. */
-  async stop(): Promise<void> {
+  async stop(label = "[Shutdown]"): Promise<void> {
     const { supervisor, proxy } = this.#backend
     await settle(
+      label,
       () => supervisor.stopAll(),
       () => proxy.stop(),
     )
@@ -66,10 +67,10 @@ export class LocalBackend {
   }
 }
 
-/** Runs everything side by side to its end and reports what failed. */
-export async function settle(...work: readonly (() => Promise<unknown>)[]): Promise<void> {
+/** Runs everything side by side to its end and reports under the label what failed. */
+export async function settle(label: string, ...work: readonly (() => Promise<unknown>)[]): Promise<void> {
   const results = await Promise.allSettled(work.map(async run => run()))
   for (const result of results) {
-    if (result.status === "rejected") console.error("[Shutdown]", result.reason)
+    if (result.status === "rejected") console.error(label, result.reason)
   }
 }
