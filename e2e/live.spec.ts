@@ -161,11 +161,7 @@ test("three people work on one ontology", async ({ team }) => {
     await expect(classNamed(ben, "Tapas")).toBeVisible()
     await expect(classNamed(ann, "Tapas")).toBeVisible()
     expect(requests.filter(path => path.includes(`/${pid}`)).map(path => path.replace(pid, "{pid}"))).toEqual(
-      [
-        "/api/collab-graph/{pid}/active-users",
-        "/api/ontology/{pid}/draft-prs",
-        "/api/ontology/classes/top-level/{pid}",
-      ],
+      ["/api/collab-graph/{pid}/active-users", "/api/ontology/classes/top-level/{pid}"],
     )
   })
 
