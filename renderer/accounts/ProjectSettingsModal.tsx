@@ -40,8 +40,8 @@ export function ProjectSettingsModal(props: ProjectSettingsModalProps) {
       onClose={settings.closeProjectSettings}
       closesOnBackdrop={false}
       flush
-      // The same height on every tab, so that the tabs stay under the pointer.
-      className="h-[464px]"
+      // At least the height of the longest tab, so that the frame does not jump.
+      className="min-h-[min(464px,100%)]"
       footer={
         tab === "general" && (
           <>
