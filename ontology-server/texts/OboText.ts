@@ -67,6 +67,8 @@ class OboText implements BlockText {
   readonly #relations: ReadonlyMap<number, string>
   readonly #names: OboNames
   readonly #lineEnd: string
+  /** Names of the ontology's own stand without it, where most programs would write them in full. */
+  readonly #hasShortIds: boolean
 
   constructor(bytes: Buffer, stanzas: OboStanzas) {
     this.#bytes = bytes
@@ -76,6 +78,9 @@ class OboText implements BlockText {
     this.#relations = relationsIn(bytes, stanzas)
     this.#names = namesIn(this.#contextOf(-1))
     this.#lineEnd = bytes[bytes.indexOf(10) - 1] === 13 ? "\r\n" : "\n"
+    this.#hasShortIds = stanzas.ids.some(
+      id => id !== "" && !id.includes(":") && this.#names.idOf(this.#names.iriOf(id)) !== id,
+    )
   }
 
   blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[] {
@@ -293,7 +298,7 @@ class OboText implements BlockText {
   }
 
   #stanzaText(id: string, { title, lines }: WrittenStanza): string {
-    return [title, `id: ${id}`, ...lines].join(this.#lineEnd)
+    return [title, this.#inOwnIds(`id: ${id}`), ...lines].join(this.#lineEnd)
   }
 
   #cutStanza(index: number): TextEdit {
@@ -317,7 +322,14 @@ class OboText implements BlockText {
     return ids.length - 1
   }
 
-  /** Names of the ontology's own have two ids. */
+  /** A line with the ids that the text uses. */
+  #inOwnIds(line: string): string {
+    if (!this.#hasShortIds || !naming.has(/^[\w-]*/.exec(line)![0])) return line
+    const end = line.search(/\s[!"{]/)
+    const ids = end < 0 ? line : line.slice(0, end)
+    return ids.replace(/(?<=\s)\S+/g, id => this.#names.shortIdOf(id) ?? id) + line.slice(ids.length)
+  }
+
   #hasStanza(id: string): boolean {
     const { ids } = this.#stanzas
     return ids.includes(id) || ids.includes(this.#names.shortIdOf(this.#names.iriOf(id)) ?? id)
@@ -453,7 +465,7 @@ class OboText implements BlockText {
       // A new stanza has to say by itself what kind of relation it is about.
       const isNew = id !== "" && !this.#hasStanza(id)
       const kind = isNew ? stanza.lines.filter(line => line === metadataLine && !lines.includes(line)) : []
-      after.set(id, { ...stanza, lines: [...lines, ...kind] })
+      after.set(id, { ...stanza, lines: [...lines, ...kind].map(line => this.#inOwnIds(line)) })
     }
     return after
   }

@@ -597,9 +597,7 @@ test("OBO: a class with a name of the ontology's own is renamed and edited where
     text.replace("id: Pizza", "id: Pie").replace("is_a: Pizza", "is_a: Pie"),
   )
   const change: Change = () => ({ added: [below("Pizza", x("Calzone"))] })
-  expect(patched(text, "obo", change)).toBe(
-    text.replace("name: Pizza\n", "name: Pizza\nis_a: http://x.org/#Calzone\n"),
-  )
+  expect(patched(text, "obo", change)).toBe(text.replace("name: Pizza\n", "name: Pizza\nis_a: Calzone\n"))
 })
 
 const oddObo = `synonymtypedef: kid "by children"
