@@ -111,11 +111,14 @@ class OboText implements BlockText {
       if (short !== undefined && short !== old)
         edits.push(...this.#respell(short, this.#names.shortIdOf(now) ?? id))
       if (name !== old) edits.push(...this.#respell(name, now))
-      for (const { start, end, tag } of this.#headerLines) {
-        const line = this.#bytes.toString("utf8", start, end)
-        const renamed = line.replaceAll(`<${name}>`, `<${now}>`)
-        if (tag === wholeAxiomTag && renamed !== line) edits.push(textEdit(start, line, renamed))
-      }
+      const lines = this.#headerLines.filter(({ tag }) => tag === wholeAxiomTag)
+      for (const { start, end } of lines)
+        for (
+          let place = this.#bytes.indexOf(`<${name}>`, start);
+          place >= 0 && place < end;
+          place = this.#bytes.indexOf(`<${name}>`, place + 1)
+        )
+          edits.push({ at: place + 1, removed: name, added: now })
     }
     return edits.sort((one, other) => one.at - other.at)
   }

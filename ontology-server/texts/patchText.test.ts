@@ -600,6 +600,17 @@ test("OBO: a class with a name of the ontology's own is renamed and edited where
   expect(patched(text, "obo", change)).toBe(text.replace("name: Pizza\n", "name: Pizza\nis_a: Calzone\n"))
 })
 
+test("OBO: several names change in one line of axioms", () => {
+  const axioms = ["Pizza", "eats", "Pizza"].map(name => `SubDataPropertyOf(<${x(name)}> <${x("has")}>)`)
+  const text = `ontology: http://x.org/\nowl-axioms: Ontology(${axioms.join(" ")})\n\n[Term]\nid: X:1\n`
+  const change: Change = ontology => {
+    const removed = [...ontology.axioms("SubDataPropertyOf"), ...ontology.axioms("Declaration")]
+    const now = JSON.stringify(removed).replaceAll(x("Pizza"), x("Pie")).replaceAll(x("eats"), x("likes"))
+    return { removed, added: JSON.parse(now) }
+  }
+  expect(patched(text, "obo", change)).toBe(text.replaceAll("Pizza", "Pie").replaceAll("eats", "likes"))
+})
+
 const oddObo = `synonymtypedef: kid "by children"
 default-namespace: usual
 ontology: x
