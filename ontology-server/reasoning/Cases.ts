@@ -1,6 +1,7 @@
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { CaseExpressions } from "./CaseExpressions.ts"
+import { CaseQuestions } from "./CaseQuestions.ts"
 import { NOTHING, THING } from "./Concepts.ts"
 import { Entities } from "./Entities.ts"
 import { isAboutClasses, Knowledge } from "./Knowledge.ts"
@@ -9,15 +10,11 @@ import { listAt } from "./NumberLists.ts"
 import { inverseOf } from "./Properties.ts"
 import { PropertyTable } from "./PropertyTable.ts"
 import type { Classified } from "./placeQuery.ts"
+import type { Relations } from "./ReasoningEngine.ts"
 import { BOTTOM, type PackedTaxonomy, Taxonomy, TOP } from "./Taxonomy.ts"
-import { Worlds } from "./Worlds.ts"
 
 /** Conclusions name no more of them. */
 export const mostOutside = 1000
-
-/** Milliseconds for all that is asked at a time, and when some of it has got no answer. */
-const patience = 30_000
-const patienceAfterFailure = 5000
 
 /** Where an expression belongs, beyond what is known. */
 export interface CasePlace {
@@ -29,15 +26,12 @@ export interface CasePlace {
   readonly isComplete: boolean
 }
 
-/** Finds out what follows from an ontology by looking for worlds in which it does not hold. */
+/** Finds out what follows from an ontology beyond what its rules tell, by trying out all cases. */
 export class Cases {
-  /** Some questions got no answer. */
-  #isCut = false
   readonly #known: Classified
   readonly #knowledge: Knowledge
   readonly #classes: Entities
   readonly #individuals: Entities
-  #start = 0
   /** The first rule that our engine does not know. */
   #since = 0
 
@@ -65,125 +59,61 @@ export class Cases {
     this.#individuals = new Entities(known.individuals.names, name => concepts.individual(name))
   }
 
-  /** Axioms because of which more may follow than was found. */
-  get outside(): readonly OwlAxiom[] {
-    return this.#isCut ? this.#known.conclusions.outside : this.#knowledge.outside
-  }
-
-  /** Whether there is a world with all individuals; undefined when that cannot be told. */
+  /** Whether there is no contradiction in some case at least; undefined when that is hard to tell. */
   isPossible(): boolean | undefined {
-    this.#start = Date.now()
-    const worlds = new Worlds(this.#knowledge.concepts)
-    worlds.supposeIndividuals()
-    const everybody = this.#find(worlds, [])
-    return everybody && this.#knowledge.outside.length > 0 ? undefined : everybody && true
+    const { concepts, outside } = this.#knowledge
+    const isPossible = new CaseQuestions(concepts).isPossible()
+    return isPossible && outside.length > 0 ? undefined : isPossible
   }
 
-  /** What follows beyond what is known. */
-  findMissing(): OwlAxiom[] {
-    this.#start = Date.now()
-    const { concepts } = this.#knowledge
-    const inhabited = new Worlds(concepts)
-    inhabited.supposeIndividuals()
-    const everybody = this.#find(inhabited, [])
-    if (everybody === false)
-      return [{ type: "SubClassOf", subClass: owl("Thing"), superClass: owl("Nothing") }]
-    if (!everybody) return []
-    const { objectProperties, dataProperties } = this.#known.conclusions
-    return [
-      ...this.#aboutIndividuals(inhabited),
-      ...this.#aboutClasses(),
+  /** What follows beyond what is known, and the axioms because of which even more may. */
+  findMissing(): { readonly found: readonly OwlAxiom[]; readonly outside: readonly OwlAxiom[] } {
+    const { concepts, outside } = this.#knowledge
+    const questions = new CaseQuestions(concepts)
+    const isPossible = questions.isPossible()
+    if (isPossible === false)
+      return { found: [{ type: "SubClassOf", subClass: owl("Thing"), superClass: owl("Nothing") }], outside }
+    const { objectProperties, dataProperties, outside: all } = this.#known.conclusions
+    if (!isPossible) return { found: [], outside: all }
+    const found = [
+      ...this.#aboutIndividuals(questions),
+      ...this.#aboutClasses(questions),
       ...this.#aboutProperties(objectProperties, false),
       ...this.#aboutProperties(dataProperties, true),
     ]
+    return { found, outside: questions.isCut ? all : outside }
   }
 
-  /** `isIn` tells of a class or individual whether it is known to belong to the expression. */
-  place(expression: ClassExpression, isIn: (concept: number) => boolean): CasePlace {
-    this.#start = Date.now()
-    this.#isCut = false
-    const { concepts, expressions } = this.#knowledge
-    const example = concepts.fresh()
-    const isWhole = expressions.imply(example, expression)
-    const wanted = expressions.recognize(expression)
-    const worlds = new Worlds(concepts)
-    const above = this.#follow(worlds, example, concept => this.#isFirst(this.#classes.entityOf(concept)))
-    const below = wanted === undefined ? [] : this.#classesIn(worlds, wanted, isIn)
-    const instances = wanted === undefined ? [] : this.#individualsIn(wanted, isIn)
-    return {
-      above: above.includes(NOTHING) ? undefined : above.map(concept => this.#classes.entityOf(concept)),
-      below,
-      instances,
-      isComplete: isWhole && wanted !== undefined && !this.#isCut,
+  #aboutIndividuals(questions: CaseQuestions): OwlAxiom[] {
+    const { classes, individuals } = this.#known
+    const known = individuals.concepts.map(concept => new Set(this.#known.heldBy(concept)))
+    const isWanted = (individual: number, concept: number) => {
+      const [type, other] = [this.#classes.entityOf(concept), this.#individuals.entityOf(concept)]
+      const same = type >= 0 ? classes.concepts[type] : individuals.concepts[other]
+      return same !== undefined && !known[this.#individuals.entityOf(individual)]?.has(same)
     }
+    return questions.ofIndividuals(isWanted).map(([one, concept]): OwlAxiom => {
+      const individual = this.#individuals.names[this.#individuals.entityOf(one)]!
+      const other = this.#individuals.names[this.#individuals.entityOf(concept)]
+      return other === undefined
+        ? { type: "ClassAssertion", class: this.#className(concept), individual }
+        : { type: "SameIndividual", individuals: [individual, other] }
+    })
   }
 
-  #classesIn(worlds: Worlds, wanted: number, isIn: (concept: number) => boolean): number[] {
+  #aboutClasses(questions: CaseQuestions): OwlAxiom[] {
     const { classes, order } = this.#known
-    const isOutside = new Set<number>()
-    const isOpen = this.#openClasses()
-    const size = (index: number) => listAt(order, index).length
-    // An exception for a class is one for all classes above it.
-    return [...classes.concepts.keys()]
-      .filter(index => isOpen(index) && this.#isFirst(index) && !isIn(classes.concepts[index]!))
-      .sort((one, other) => size(other) - size(one))
-      .filter(index => {
-        if (isOutside.has(index)) return false
-        const exception = this.#find(worlds, [this.#classes.concepts[index]!], [wanted])
-        if (exception) for (const concept of exception.keys()) isOutside.add(this.#classes.entityOf(concept))
-        return exception === false
-      })
-  }
-
-  #individualsIn(wanted: number, isIn: (concept: number) => boolean): number[] {
-    const inhabited = new Worlds(this.#knowledge.concepts)
-    inhabited.supposeIndividuals()
-    const known = this.#known.individuals.concepts
-    const open = new Map(
-      this.#individuals.concepts.flatMap((own, index) =>
-        isIn(known[index]!) ? [] : [[own, new Set([wanted])] as const],
-      ),
-    )
-    if (open.size === 0) return []
-    return this.#confirm(inhabited, open).map(([individual]) => this.#individuals.entityOf(individual))
-  }
-
-  #find(...[worlds, held, ...others]: [Worlds, ...Parameters<Worlds["find"]>]): ReturnType<Worlds["find"]> {
-    const left = this.#start + (this.#isCut ? patienceAfterFailure : patience) - Date.now()
-    const found = left > 0 ? worlds.find(held, ...others) : undefined
-    if (found === undefined) this.#isCut = true
-    return found
-  }
-
-  /** Which of the wanted concepts everything in the example belongs to. */
-  #follow(worlds: Worlds, example: number, isWanted: (concept: number) => boolean): number[] {
-    const first = this.#find(worlds, [example])
-    if (!first) return first === false ? [NOTHING] : []
-    const wanted = [...first].filter(([concept]) => isWanted(concept))
-    const found = wanted.filter(([, isSure]) => isSure).map(([concept]) => concept)
-    let open = wanted.filter(([, isSure]) => !isSure).map(([concept]) => concept)
-    for (let next = open.pop(); next !== undefined; next = open.pop()) {
-      const exception = this.#find(worlds, [example], [next])
-      if (exception) open = open.filter(concept => exception.has(concept))
-      else if (exception === false) found.push(next)
-    }
-    return found
-  }
-
-  #aboutClasses(): OwlAxiom[] {
-    const { classes, order } = this.#known
-    const worlds = new Worlds(this.#knowledge.concepts)
     const isOpen = this.#openClasses()
     return classes.names.flatMap((subClass, index) => {
-      if (!isOpen(index) || !this.#isFirst(index) || index === BOTTOM) return []
+      if (!isOpen(index) || index === BOTTOM) return []
       const above = new Set(listAt(order, index))
       const isWanted = (concept: number) => {
         const other = this.#classes.entityOf(concept)
-        return other >= 0 && !above.has(other) && this.#isFirst(other)
+        return !above.has(other) && this.#isFirst(other)
       }
-      return this.#follow(worlds, this.#classes.concepts[index]!, isWanted).map(
-        (concept): OwlAxiom => ({ type: "SubClassOf", subClass, superClass: this.#className(concept) }),
-      )
+      return questions
+        .heldBy(this.#classes.concepts[index]!, isWanted)
+        .map((concept): OwlAxiom => ({ type: "SubClassOf", subClass, superClass: this.#className(concept) }))
     })
   }
 
@@ -193,7 +123,8 @@ export class Cases {
     const isNew = new Uint8Array(concepts.size)
     for (const [concept, rule] of concepts.rules.latest.entries()) if (rule >= this.#since) isNew[concept] = 1
     const isOpen = mayLeadTo(isNew, concepts, new PropertyTable(concepts), this.#classes.concepts)
-    return index => isOpen[THING] === 1 || isOpen[this.#classes.concepts[index]!] === 1
+    return index =>
+      this.#isFirst(index) && (isOpen[THING] === 1 || isOpen[this.#classes.concepts[index]!] === 1)
   }
 
   /** Of classes that mean the same one is enough. */
@@ -206,65 +137,6 @@ export class Cases {
 
   #className(concept: number): Iri {
     return concept === NOTHING ? owl("Nothing") : this.#classes.names[this.#classes.entityOf(concept)]!
-  }
-
-  #aboutIndividuals(inhabited: Worlds): OwlAxiom[] {
-    const { names, concepts } = this.#individuals
-    const found: OwlAxiom[] = []
-    const note = (index: number, concept: number) => {
-      const other = this.#individuals.entityOf(concept)
-      const individual = names[index]!
-      found.push(
-        other < 0
-          ? { type: "ClassAssertion", class: this.#className(concept), individual }
-          : { type: "SameIndividual", individuals: [individual, names[other]!] },
-      )
-    }
-    /** By individual: what it may belong to, as far as that is not known. */
-    const open = new Map<number, Set<number>>()
-    for (const [index, own] of concepts.entries()) {
-      const known = this.#known.heldBy(this.#known.individuals.concepts[index]!)
-      const types = new Set(this.#known.classes.among(known))
-      const same = new Set(this.#known.individuals.among(known))
-      const possible = new Set<number>()
-      for (const [concept, isSure] of inhabited.heldBy(own)) {
-        const [type, other] = [this.#classes.entityOf(concept), this.#individuals.entityOf(concept)]
-        if (!(type >= 0 && !types.has(type)) && !(other >= 0 && !same.has(other))) continue
-        if (isSure) note(index, concept)
-        else possible.add(concept)
-      }
-      if (possible.size > 0) open.set(own, possible)
-    }
-    for (const [individual, concept] of this.#confirm(inhabited, open))
-      note(this.#individuals.entityOf(individual), concept)
-    return found
-  }
-
-  /** Of what individuals may belong to: that which they do belong to. */
-  #confirm(
-    inhabited: Worlds,
-    open: ReadonlyMap<number, Set<number>>,
-  ): [individual: number, concept: number][] {
-    const refute = () => {
-      for (const [individual, possible] of open) {
-        const held = possible.size > 0 ? inhabited.heldBy(individual) : possible
-        for (const concept of possible) if (!held.has(concept)) possible.delete(concept)
-      }
-    }
-    // A world with as little of that as possible shows for most of it that it does not follow.
-    const count = () => [...open.values()].reduce((sum, { size }) => sum + size, 0)
-    for (let last = 0; last !== count(); ) {
-      last = count()
-      if (last > 0 && this.#find(inhabited, [], [], open)) refute()
-    }
-    const found: [number, number][] = []
-    for (const [individual, possible] of open)
-      for (const concept of possible) {
-        const exception = this.#find(inhabited, [individual], [concept])
-        if (exception) refute()
-        else if (exception === false) found.push([individual, concept])
-      }
-    return found
   }
 
   /** One lies below another when whatever has a link of it to something has a link of the other one to that. */
@@ -280,19 +152,81 @@ export class Cases {
       group === TOP ? concepts.fresh() : concepts.along(something, inverseOf(numbers[group]!)),
     )
     const examples = numbers.map(number => concepts.some(number, something))
-    const worlds = new Worlds(concepts)
+    const questions = new CaseQuestions(concepts)
     return examples.flatMap((example, group) => {
       if (group === TOP || group === BOTTOM) return []
       const above = taxonomy.ancestors(group).add(group)
       const isWanted = (concept: number) =>
         linked.entityOf(concept) >= 0 && !above.has(linked.entityOf(concept))
-      return this.#follow(worlds, example, isWanted).map((concept): OwlAxiom => {
-        const [subProperty, superProperty] = [
-          properties[group]!,
-          properties[concept === NOTHING ? BOTTOM : linked.entityOf(concept)]!,
-        ]
+      return questions.heldBy(example, isWanted).map((concept): OwlAxiom => {
+        const subProperty = properties[group]!
+        const superProperty = properties[concept === NOTHING ? BOTTOM : linked.entityOf(concept)]!
         return { type: isData ? "SubDataPropertyOf" : "SubObjectPropertyOf", subProperty, superProperty }
       })
     })
+  }
+
+  /** `isIn` tells of a class or individual whether it is known to belong to the expression. */
+  place(expression: ClassExpression, isIn: (concept: number) => boolean): CasePlace {
+    const { concepts, expressions } = this.#knowledge
+    const example = concepts.fresh()
+    const isWhole = expressions.imply(example, expression)
+    const wanted = expressions.recognize(expression)
+    const questions = new CaseQuestions(concepts)
+    const above = questions.heldBy(example, concept => this.#isFirst(this.#classes.entityOf(concept)))
+    const below = wanted === undefined ? [] : this.#classesIn(questions, wanted, isIn)
+    const known = this.#known.individuals.concepts
+    const instances = questions.ofIndividuals(
+      (individual, concept) =>
+        concept === wanted && !isIn(known[this.#individuals.entityOf(individual)] ?? NOTHING),
+    )
+    return {
+      above: above.includes(NOTHING) ? undefined : above.map(concept => this.#classes.entityOf(concept)),
+      below,
+      instances: instances.map(([individual]) => this.#individuals.entityOf(individual)),
+      isComplete: isWhole && wanted !== undefined && !questions.isCut,
+    }
+  }
+
+  #classesIn(questions: CaseQuestions, wanted: number, isIn: (concept: number) => boolean): number[] {
+    const { classes, order } = this.#known
+    const isOutside = new Set<number>()
+    const isOpen = this.#openClasses()
+    const size = (index: number) => listAt(order, index).length
+    // An exception for a class is one for all classes above it.
+    return [...classes.concepts.keys()]
+      .filter(index => isOpen(index) && !isIn(classes.concepts[index]!))
+      .sort((one, other) => size(other) - size(one))
+      .filter(index => {
+        if (isOutside.has(index)) return false
+        const exception = questions.exception(this.#classes.concepts[index]!, [wanted])
+        if (exception) for (const concept of exception.keys()) isOutside.add(this.#classes.entityOf(concept))
+        return exception === false
+      })
+  }
+
+  /** To whom an individual is related, beyond what is known. */
+  relationsOf(
+    name: Iri,
+    known: Relations["toIndividuals"],
+    properties: readonly Iri[],
+  ): Relations["toIndividuals"] {
+    const { concepts } = this.#knowledge
+    const self = concepts.individual(name)
+    const ends = new Entities(properties, property =>
+      concepts.along(self, concepts.properties.numberOf(property)),
+    )
+    const keys = new Set(known.map(({ property, target }) => `${property} ${target}`))
+    const relation = (individual: number, concept: number) => ({
+      property: properties[ends.entityOf(concept)]!,
+      target: this.#individuals.names[this.#individuals.entityOf(individual)]!,
+    })
+    return new CaseQuestions(concepts)
+      .ofIndividuals((individual, concept) => {
+        if (ends.entityOf(concept) < 0 || this.#individuals.entityOf(individual) < 0) return false
+        const { property, target } = relation(individual, concept)
+        return !keys.has(`${property} ${target}`)
+      })
+      .map(([individual, concept]) => relation(individual, concept))
   }
 }

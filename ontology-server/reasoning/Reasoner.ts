@@ -126,16 +126,16 @@ export class Reasoner implements Classified {
     const { isConsistent, outside } = this.#conclusions
     if (!isConsistent || outside.length === 0 || this.#isConsidered) return
     this.#isConsidered = true
-    const cases = new Cases(this.#axioms(), this)
-    this.#cases = cases
+    this.#cases = new Cases(this.#axioms(), this)
     const since = this.#knowledge.concepts.rules.next
-    this.#found = cases.findMissing()
+    const missing = this.#cases.findMissing()
+    this.#found = missing.found
     if (this.#found.length > 0) {
       const isTakenIn = this.#knowledge.change(this.#found, []) !== undefined
       if (isTakenIn) this.#saturation.resume(since)
       this.#conclusions = isTakenIn ? this.#conclude() : this.#begin()
     }
-    this.#conclusions = { ...this.#conclusions, outside: cases.outside.slice(0, mostOutside) }
+    this.#conclusions = { ...this.#conclusions, outside: missing.outside.slice(0, mostOutside) }
   }
 
   /** Whether there is no contradiction in some case at least; undefined when that is hard to tell. */
@@ -303,6 +303,11 @@ export class Reasoner implements Classified {
       const target = this.individuals.names[individual]!
       return ways.flatMap(({ property, end }) => (held.has(end) ? [{ property, target }] : []))
     })
+    // What the rules alone do not tell.
+    if (this.#knowledge.outside.length > 0) {
+      this.#cases ??= new Cases(this.#axioms(), this)
+      toIndividuals.push(...this.#cases.relationsOf(name, toIndividuals, this.#entities("ObjectProperty")))
+    }
     const values = this.#saturation.valuesOf(self)
     const toValues = this.#entities("DataProperty").flatMap(property =>
       values(concepts.properties.dataNumberOf(property)).map(value => ({ property, value })),

@@ -176,12 +176,16 @@ export class WorldRules {
     const apart = this.#world.linksBetween(one, other).find(link => links[link]! >> 1 === this.#apart >> 1)
     if (apart !== undefined) return links[apart + 2]!
     const others = this.#world.things[other]!.concepts
+    let found: number | undefined
     for (const [concept, choices] of concepts)
       for (const partner of this.#excluded.get(concept) ?? []) {
         const ofPartner = others.get(partner)
-        if (ofPartner !== undefined) return this.#choices.union(choices, ofPartner)
+        if (ofPartner === undefined) continue
+        found = this.#choices.union(choices, ofPartner)
+        // What depends on nothing tells most.
+        if (found === NO_CHOICE) return found
       }
-    return undefined
+    return found
   }
 
   /** The choices because of which a thing cannot belong to a concept, as far as that is plain to see. */
@@ -218,6 +222,7 @@ export class WorldRules {
       thing.linking.reduce((sum, each) => sum + this.#needs(each, property), 0) +
       this.#linked(thing, property).length
     for (const each of this.#above(concept)) {
+      if (thing.concepts.has(each)) continue
       for (let rule = this.#terms.rules.latest[each] ?? 0; rule > 0; rule = items[rule + NEXT]!) {
         const [kind, x] = [items[rule], items[rule + X]!]
         if (kind === SOME) effort += 1

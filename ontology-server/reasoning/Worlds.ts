@@ -6,7 +6,7 @@ import { PropertyTable } from "./PropertyTable.ts"
 import { NEXT, ruleKinds, X, Y } from "./Rules.ts"
 import { ValueRules } from "./ValueRules.ts"
 import { EVENT, events, LINK, type Thing, World } from "./World.ts"
-import { type Cases, NeedsIndividuals, WorldRules } from "./WorldRules.ts"
+import { type Case, type Cases, NeedsIndividuals, WorldRules } from "./WorldRules.ts"
 
 const { SOME, SEVERAL, AT_MOST_ONE, AFTER, EITHER } = ruleKinds
 
@@ -228,14 +228,7 @@ export class Worlds {
         if (items[rule] !== EITHER) continue
         const options = this.#terms.choices[items[rule + X]!]!
         if (options.some(option => concepts.has(option))) continue
-        const unwanted = this.#unwantedFor(number)
-        const doubt = (option: number) =>
-          unwanted?.has(option)
-            ? Infinity
-            : (this.#failures.get(option) ?? 0) + this.#rules.effort(things[number]!, option)
-        const cases = options
-          .map(option => ({ thing: number, concept: option }))
-          .sort((one, other) => doubt(one.concept) - doubt(other.concept))
+        const cases = options.map(option => ({ thing: number, concept: option }))
         this.#choose({ cases, behind: concepts.get(concept)! })
         return true
       }
@@ -243,9 +236,14 @@ export class Worlds {
     return false
   }
 
-  #unwantedFor(thing: number): ReadonlySet<number> | undefined {
+  /** What is unwanted, has failed or asks for much comes last. */
+  #doubtAbout(each: Case): number {
+    if (!("concept" in each)) return 1
     // Individuals are the first things.
-    return this.#unwanted.size === 0 ? undefined : this.#unwanted.get(this.#terms.individuals[thing] ?? -1)
+    const individual = this.#terms.individuals[each.thing] ?? -1
+    if (this.#unwanted.get(individual)?.has(each.concept)) return 1_000_000
+    const thing = this.#world.things[each.thing]!
+    return Math.min(this.#failures.get(each.concept) ?? 0, 3) + this.#rules.effort(thing, each.concept)
   }
 
   /** Looks for things with too many links, and at data values. */
@@ -319,8 +317,9 @@ export class Worlds {
       if (denial !== undefined) all = this.#sets.union(all, denial)
       return denial === undefined
     })
+    const doubts = new Map(possible.map(each => [each, possible.length > 1 ? this.#doubtAbout(each) : 0]))
     this.#choices.push({
-      cases: possible,
+      cases: possible.sort((one, other) => doubts.get(one)! - doubts.get(other)!),
       behind: all,
       failures: all,
       events: this.#world.events.length,

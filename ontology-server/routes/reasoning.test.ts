@@ -285,7 +285,13 @@ test("long work becomes a job, which ends with its programs when it is cancelled
   expect(started).toEqual({ async: true, jobId: started.jobId, taskId: started.jobId })
   const path = `/api/ontology/{pid}/reasoner/jobs/${started.jobId}`
   expect((await ask("GET", path)).body).toMatchObject({ status: "PROCESSING", jobType: "SNAPSHOT" })
-  const pid = Number(await vi.waitFor(() => readFile(join(folder, "pid"), "utf8"), { timeout: 40_000 }))
+  const readNumber = async () => {
+    const text = await readFile(join(folder, "pid"), "utf8")
+    // The file is there before its text.
+    expect(text).toMatch(/\d\n/)
+    return Number(text)
+  }
+  const pid = await vi.waitFor(readNumber, { timeout: 40_000 })
   expect(process.kill(pid, 0)).toBe(true)
   expect((await ask("DELETE", path)).body).toEqual({ cancelled: true })
   expect((await ask("GET", path)).status).toBe(404)
