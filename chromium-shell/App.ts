@@ -137,6 +137,7 @@ class App
   /** Asks nobody. Whoever starts next finds the data folder at rest, since Chromium ends first. */
   exit(code = 0): void {
     this.quitting = true
+    for (const window of BrowserWindow.getAllWindows()) window.destroy()
     void closeChromium().then(() => process.exit(code))
   }
 

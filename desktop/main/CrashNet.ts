@@ -24,8 +24,12 @@ export function installCrashNet(killChildrenNow: () => void): void {
   })
   process.on("unhandledRejection", reason => writeCrashLog("unhandledRejection", reason))
   process.on("exit", killChildrenNow)
+  let isEnding = false
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
     process.on(signal, () => {
+      // The terminal sends it, and so does the process that started this one.
+      if (isEnding) return
+      isEnding = true
       writeCrashLog(signal, "received signal, shutting down")
       killChildrenNow()
       app.exit(0)
