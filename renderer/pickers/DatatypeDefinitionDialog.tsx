@@ -49,7 +49,7 @@ function OpenDialog({ onClose, onConfirm }: Omit<DatatypeDefinitionDialogProps, 
       {isBuiltin ? (
         <>
           <div className="px-4 py-2">
-            <SearchInput autoFocus placeholder="Search datatypes..." value={search} onChange={setSearch} />
+            <SearchInput placeholder="Search datatypes..." value={search} onChange={setSearch} />
           </div>
           <ChoiceList
             label="Datatype"

@@ -15,7 +15,6 @@ export function ExpressionArea({ label, placeholder, value, onChange }: Expressi
       {field => (
         <TextArea
           {...field}
-          autoFocus
           mono
           placeholder={placeholder}
           value={value}

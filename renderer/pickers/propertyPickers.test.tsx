@@ -230,14 +230,19 @@ test("a refusal that comes after the dialog was closed is told all the same", as
   await waitFor(() => expect(tell).toHaveBeenCalledWith("Edit Failed", "The server refuses."))
 })
 
-test("only the tab that is shown gives the range", async () => {
+test("only the tab that is shown gives the range; arrow keys pass the tabs, a click goes on in one", async () => {
   const onConfirm = vi.fn()
   drawDialog(<DatatypeRestrictionDialog {...frame} title="size" onConfirm={onConfirm} />)
   // The search has the focus.
   await userEvent.keyboard("string")
   await waitFor(() => expect(screen.queryByRole("treeitem", { name: "xsd:integer" })).toBeNull())
   await userEvent.click(row("xsd:string"))
-  await userEvent.click(screen.getByRole("tab", { name: "Faceted restriction" }))
+  const tabNamed = (name: string) => screen.getByRole("tab", { name })
+  await userEvent.click(tabNamed("Data range expression"))
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("textbox")))
+  tabNamed("Data range expression").focus()
+  await userEvent.keyboard("{ArrowLeft}{ArrowRight}{ArrowLeft}")
+  expect(document.activeElement).toBe(tabNamed("Faceted restriction"))
   await userEvent.click(button("OK"))
   expect(onConfirm).toHaveBeenCalledExactlyOnceWith("xsd:integer[>= 0]")
 })

@@ -62,7 +62,7 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
     const next = usable[(usable.findIndex(tab => tab.id === selected) + step + usable.length) % usable.length]
     if (!next) return
     onSelect(next.id)
-    event.currentTarget.querySelector<HTMLElement>(`[data-tab="${CSS.escape(next.id)}"]`)?.focus()
+    event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')[tabs.indexOf(next)]?.focus()
   }
 
   return (
