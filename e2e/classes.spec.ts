@@ -42,6 +42,9 @@ test("a class is read, annotated, renamed and left again", async ({ window, serv
   await window.getByRole("textbox", { name: "Value" }).fill("Pizzetta")
   await window.getByRole("button", { name: "OK" }).click()
   await expect(italian).toContainText("Pizzetta")
+  const remove = italian.getByRole("button", { name: "Delete rdfs:label" })
+  await remove.focus()
+  await expect(remove).toHaveAccessibleDescription("Pizzetta")
 
   await tab("Description")
   await section("SubClass Of").getByText("some").click()

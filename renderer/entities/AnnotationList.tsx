@@ -1,5 +1,5 @@
 import { Pencil, Trash2 } from "lucide-react"
-import { useEffect, useRef } from "react"
+import { useEffect, useId, useRef } from "react"
 import type { AnnotationLiteral } from "../../protocol/entities.ts"
 import { prefixedName } from "../core/iriNames.ts"
 import type { AnnotationMap } from "../ontology/annotationMap.ts"
@@ -28,6 +28,7 @@ export function AnnotationList({
   isViewOnly = false,
   onViewOnlyAction,
 }: AnnotationListProps) {
+  const listId = useId()
   const rows = useKeptPlaces(inReadingOrder(annotationRows(annotations, literals)))
   if (rows.length === 0) return <p className="py-4 text-center text-faint">No annotations</p>
 
@@ -35,8 +36,10 @@ export function AnnotationList({
     isViewOnly ? onViewOnlyAction?.() : action(property, value, literal)
   return (
     <ul className="@container">
-      {rows.map(row => {
+      {rows.map((row, index) => {
         const name = prefixedName(row.property)
+        // Several can have one name: a reader that speaks tells its buttons apart by the value.
+        const valueId = `${listId}${index}`
         return (
           <li
             key={row.rowKey}
@@ -49,12 +52,13 @@ export function AnnotationList({
               <LiteralMark literal={row.literal} />
             </div>
             <div className="flex min-w-0 items-start gap-2">
-              <AnnotationValueText value={row.value} />
+              <AnnotationValueText id={valueId} value={row.value} />
               <span className="flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
                 {onEdit && !isUnnamedNode(row) && (
                   <IconButton
                     size="small"
                     label={`Edit ${name}`}
+                    aria-describedby={valueId}
                     icon={<Pencil size={13} />}
                     onClick={() => run(onEdit, row)}
                   />
@@ -63,6 +67,7 @@ export function AnnotationList({
                   size="small"
                   danger
                   label={`Delete ${name}`}
+                  aria-describedby={valueId}
                   icon={<Trash2 size={13} />}
                   onClick={() => run(onDelete, row)}
                 />
@@ -98,9 +103,9 @@ export function LiteralMark({ literal }: { readonly literal: Partial<AnnotationL
   return mark ? <Badge title={literal?.language ? "Language" : "Datatype"}>{mark}</Badge> : null
 }
 
-export function AnnotationValueText({ value }: { readonly value: unknown }) {
+export function AnnotationValueText({ id, value }: { readonly id?: string; readonly value: unknown }) {
   return (
-    <p className="max-w-[90ch] min-w-0 wrap-break-word whitespace-pre-wrap select-text">
+    <p id={id} className="max-w-[90ch] min-w-0 wrap-break-word whitespace-pre-wrap select-text">
       {withoutQuotes(String(value))}
     </p>
   )

@@ -46,7 +46,8 @@ export function Tooltip({ text, shortcut, children }: TooltipProps) {
   return (
     <>
       {cloneElement(children, {
-        ...(anchor && { "aria-describedby": id }),
+        // What its own place says about it is worth more than its name once more.
+        ...(anchor && { "aria-describedby": children.props["aria-describedby"] ?? id }),
         ...also("onPointerEnter", event => show(event.currentTarget, DELAY_MS)),
         ...also("onPointerLeave", hide),
         ...also("onPointerDown", hide),
