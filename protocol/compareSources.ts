@@ -25,6 +25,7 @@ export function compareSources(baseText: string, mineText: string, latestText: s
   const base = baseText.split("\n")
   const mine = changesBetween(base, mineText.split("\n"))
   const latest = changesBetween(base, latestText.split("\n"))
+  const own = new Set(mine)
   const differences: SourceDifference[] = []
   const all = [...mine, ...latest].toSorted((a, b) => a.start - b.start || a.end - b.end)
   for (let index = 0; index < all.length; ) {
@@ -36,8 +37,8 @@ export function compareSources(baseText: string, mineText: string, latestText: s
       together.add(all[index]!)
       end = Math.max(end, all[index]!.end)
     }
-    const ofMine = mine.filter(change => together.has(change))
-    const ofLatest = latest.filter(change => together.has(change))
+    const ofMine = [...together].filter(change => own.has(change))
+    const ofLatest = [...together].filter(change => !own.has(change))
     const result = {
       mine: withChanges(base, first.start, end, ofMine),
       latest: withChanges(base, first.start, end, ofLatest),

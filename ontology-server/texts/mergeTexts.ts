@@ -61,7 +61,7 @@ function merge({ base, typed, latest }: TextsToMerge, format: OntologyFormat, on
   const upToDate = (text: Buffer) => orNothing(() => bringUpToDate(text, format, ontology))
   const laidOut = (text: Buffer) => Buffer.from(layOut(text, format, ontology).text)
   const mine = upToDate(typed)
-  if (!latest) return mine ?? laidOut(typed)
+  if (!latest || latest.equals(base)) return mine ?? laidOut(typed)
   const theirs = upToDate(latest) ?? laidOut(latest)
   const before = upToDate(base)
   // Now all say the same, so that they differ in comments and layout alone.

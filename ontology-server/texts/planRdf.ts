@@ -58,14 +58,20 @@ export function planRdf<Statement extends RdfStatement>(
   const added: { statement: Statement; like: RdfPiece | undefined; property: RdfProperty }[] = []
   const rewritten = new Map<Statement, RdfResource>()
   const created = new Map<number, RdfResource[]>()
+  /** By what they are about. */
+  const known = new Map<Iri, Statement[]>()
+  for (const statement of statements) {
+    const alike = known.get(statement.iri)
+    if (alike) alike.push(statement)
+    else known.set(statement.iri, [statement])
+  }
   /** Behind which statement those about a new subject stand. */
   const places = new Map<Iri, number>()
 
   for (const resource of resourcesFor(ontology, markAndFindLacking(), !isFlat)) {
     const { name, properties } = resource
     if (name === "" || isNote(resource)) addNote(resource)
-    else if (statements.some(({ iri }) => iri === name))
-      for (const property of properties) addProperty(name, property)
+    else if (known.has(name)) for (const property of properties) addProperty(name, property)
     else create(resource, places.get(name) ?? placeFor(name))
   }
   return { cut, replaced, added, rewritten, statements: created }
@@ -85,7 +91,7 @@ export function planRdf<Statement extends RdfStatement>(
   /** A new value stands where the old one stood, else behind its like, else at the end. */
   function addProperty(name: Iri, property: RdfProperty): void {
     const [predicate, value] = property
-    const homes = statements.filter(({ iri }) => iri === name)
+    const homes = known.get(name) ?? []
     const alike = homes.flatMap(statement =>
       statement.pieces.filter(piece => piece.predicate === predicate).map(piece => ({ statement, piece })),
     )
@@ -102,7 +108,7 @@ export function planRdf<Statement extends RdfStatement>(
 
   /** An edited note stands where it stood, a new one behind what it is about. */
   function addNote(resource: RdfResource): void {
-    const old = isFlat ? undefined : statements.find(({ iri, pieces }) => iri === "" && cut.has(pieces[0]!))
+    const old = isFlat ? undefined : known.get("")?.find(({ pieces }) => cut.has(pieces[0]!))
     if (old) {
       cut.delete(old.pieces[0]!)
       rewritten.set(old, resource)
@@ -110,14 +116,14 @@ export function planRdf<Statement extends RdfStatement>(
     }
     const source = resource.properties.find(([predicate]) => predicate === owl("annotatedSource"))?.[1]
     const about = typeof source === "string" ? source : ""
-    const home = statements.findLast(({ iri }) => iri === about)
+    const home = known.get(about)?.at(-1)
     create(resource, places.get(about) ?? home?.index ?? count - 1)
   }
 
   function create(resource: RdfResource, index: number): void {
     places.set(resource.name, index)
-    const known = created.get(index)
-    if (known) known.push(resource)
+    const others = created.get(index)
+    if (others) others.push(resource)
     else created.set(index, [resource])
   }
 
