@@ -15,6 +15,8 @@ import type { EditorScreenModel } from "../types.ts"
 export interface LatestComparison extends SourceComparison {
   readonly latest: SourceText
   readonly sourceVersion: number
+  /** When the latest text was asked for: others may have gone on since. */
+  readonly askedAt: number
 }
 
 /** Brings the user's edits of the source together with those that others have made meanwhile. */
@@ -47,6 +49,7 @@ export const codeViewMergingGroup: ScreenGroup<CodeViewMergingGroup> = {
           ...compareSources(base.text, mine.text, content),
           latest: new SourceText(content),
           sourceVersion,
+          askedAt: request.startedAt,
         })
       } catch (error) {
         notificationService.error(
@@ -57,12 +60,12 @@ export const codeViewMergingGroup: ScreenGroup<CodeViewMergingGroup> = {
     },
 
     editMergedSource(comparison, mine) {
-      const { latest, sourceVersion } = comparison
+      const { latest, sourceVersion, askedAt } = comparison
       const merged = mergeSources(comparison, difference => mine.has(difference))
       let other: Partial<EditorScreenModel> = {
         codeViewBase: latest,
         codeViewSourceVersion: sourceVersion,
-        codeViewStale: false,
+        codeViewStale: get().codeViewChangedAt > askedAt,
       }
       // Whoever takes this back has a text again that does not know what others have done.
       const changeOrigin = () => {

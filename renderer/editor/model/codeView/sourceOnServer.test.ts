@@ -36,20 +36,27 @@ test("what was deleted and changed before a save stays so when others' edits com
   const mine = `${shown().replace(/^:Cider.*\n+/m, "")}\n:Mead a owl:Class .\n`
   type(mine)
   const pid = model().currentProjectId ?? ""
-  await apiClient.request("POST /api/ontology/mutations/{pid}", {
-    params: { pid },
-    body: {
-      ops: [{ type: "createClass", iri: "http://x.org/w#Perry", label: "" }],
-      userId: "b",
-      username: "Bob",
-      sessionId: "s",
-    },
-  })
-  await model().compareWithLatest()
-  const comparison = model().dialogs.compareSources
-  if (!comparison) throw new Error("Nothing to compare")
-  const own = comparison.differences.filter(({ changedBy }) => changedBy !== "others")
-  model().editMergedSource(comparison, new Set(own))
+  const addAsBob = (name: string) =>
+    apiClient.request("POST /api/ontology/mutations/{pid}", {
+      params: { pid },
+      body: {
+        ops: [{ type: "createClass", iri: `http://x.org/w#${name}`, label: "" }],
+        userId: "b",
+        username: "Bob",
+        sessionId: "s",
+      },
+    })
+  const merge = async (meanwhile?: () => Promise<unknown>) => {
+    await model().compareWithLatest()
+    const comparison = model().dialogs.compareSources
+    if (!comparison) throw new Error("Nothing to compare")
+    await meanwhile?.()
+    const own = comparison.differences.filter(({ changedBy }) => changedBy !== "others")
+    model().editMergedSource(comparison, new Set(own))
+  }
+  await addAsBob("Perry")
+  await merge()
+  expect(model().codeViewStale).toBe(false)
 
   const travel = (edit: TextEdit | undefined) => {
     if (!edit) throw new Error("No step")
@@ -65,4 +72,9 @@ test("what was deleted and changed before a save stays so when others' edits com
   expect(await model().saveCodeView()).toBe(true)
   await expect.poll(() => model().isCodeViewAsTyped).toBe(false)
   expect(shown().match(/^:\w+|"\w+"/gm)).toEqual([":Beer", '"Ale"', ":Mead", ":Perry"])
+
+  type(`${shown()}\n:Rum a owl:Class .\n`)
+  await addAsBob("Port")
+  await merge(() => addAsBob("Sake"))
+  expect(model().codeViewStale).toBe(true)
 })
