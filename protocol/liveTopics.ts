@@ -33,9 +33,9 @@ export interface LiveTopics {
   "/user/queue/errors": RefusedTopic
 }
 
-/** A project that the user sees has come or gone. */
+/** A project that the user sees has come or gone, or lets the user do more or less than before. */
 export interface WorkspaceEvent {
-  readonly type: "PROJECT_CREATED" | "PROJECT_DELETED"
+  readonly type: "PROJECT_CREATED" | "PROJECT_DELETED" | "PROJECT_RIGHTS_CHANGED"
   readonly projectId: string
 }
 
@@ -169,7 +169,7 @@ export const topicChecks: { readonly [Topic in LiveTopic]: Check<LiveTopics[Topi
   }),
   "/topic/pull-requests/{pid}": recordOf({ projectId: isText }),
   "/topic/workspace/{workspaceId}": recordOf<WorkspaceEvent>({
-    type: oneOf("PROJECT_CREATED", "PROJECT_DELETED"),
+    type: oneOf("PROJECT_CREATED", "PROJECT_DELETED", "PROJECT_RIGHTS_CHANGED"),
     projectId: isText,
   }),
   "/topic/dlquery/{jobId}": jobCheck,

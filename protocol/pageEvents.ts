@@ -41,7 +41,7 @@ export interface PageEvents {
   /** The editor is to stop waiting for a file, whatever it waits for. */
   forceCloseLoadingDialog: undefined
   /** Something happened in the user's workspace, such as "PROJECT_CREATED". */
-  workspaceEvent: { readonly type: string }
+  workspaceEvent: { readonly type: string; readonly projectId?: string }
   collaborationReconnected: { readonly timestamp: number }
   fileShared: ShareNotification
   dlQuerySubscribe: { readonly jobId: string }

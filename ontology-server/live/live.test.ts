@@ -366,12 +366,16 @@ test("an import tells how far it is, and people hear of projects and files that 
   const project = { workspaceId: "lab", name: "Private", shareWith: null }
   const id = (await as("ann", "POST", "/api/projects", project)).body.project.projectId
   await as("ann", "POST", `/api/projects/${id}/members`, { email: "cleo@x.org", role: "VIEWER" })
+  await as("ann", "PATCH", `/api/projects/${id}/members/cleo/role`, { role: "EDITOR" })
+  await as("ann", "PATCH", `/api/projects/${id}/rename`, { name: "Still private" })
   await as("ann", "DELETE", `/api/projects/${id}`)
-  await expect.poll(() => toCleo).toHaveLength(2)
-  const [created, deleted] = ["PROJECT_CREATED", "PROJECT_DELETED"].map(type => ({ type, projectId: id }))
-  expect(toCleo).toEqual([created, deleted])
-  // An administrator of the workspace sees that it exists.
-  expect(toBen).toEqual([created, deleted])
+  await expect.poll(() => toCleo).toHaveLength(3)
+  const [created, promoted, deleted] = ["PROJECT_CREATED", "PROJECT_RIGHTS_CHANGED", "PROJECT_DELETED"].map(
+    type => ({ type, projectId: id }),
+  )
+  expect(toCleo).toEqual([created, promoted, deleted])
+  // An administrator of the workspace sees that it exists, and gets a role when it is shared.
+  expect(toBen).toEqual([created, promoted, deleted])
   expect(shares).toMatchObject([{ sharedByUsername: "ann", fileName: "Private", permission: "view" }])
 })
 

@@ -124,23 +124,27 @@ export function openLive(sources: LiveSources): LiveServices {
   tellImports(imports, projects, live)
   projects.follow((before, after) => tellWorkspace(before, after))
 
-  /** Each person hears of the projects that come into their list or leave it. */
+  /** Each person hears of the projects that come into their list or leave it, and of a new role in one. */
   function tellWorkspace(before: ProjectRecord | undefined, after: ProjectRecord | undefined): void {
     const record = after ?? before
     if (!record) return
-    const lists = (user: User, record: ProjectRecord | undefined) => {
+    /** Undefined for whoever does not see the project. */
+    const rights = (user: User, record: ProjectRecord | undefined) => {
       const project = record && { record, files: new Map() }
-      return (
-        project !== undefined && (access.may(project, user, "read") || access.isRestricted(project, user))
-      )
+      if (!project || !(access.may(project, user, "read") || access.isRestricted(project, user)))
+        return undefined
+      return `${access.roleIn(project, user)} ${record.requiresDrafts === true}`
     }
     const tell = (
       type: LiveTopics["/topic/workspace/{workspaceId}"]["type"],
-      isFor: (user: User) => boolean,
+      isFor: (before: string | undefined, after: string | undefined) => boolean,
     ) =>
-      live.tell("/topic/workspace/{workspaceId}", record.workspaceId, { type, projectId: record.id }, isFor)
-    tell("PROJECT_CREATED", user => !lists(user, before) && lists(user, after))
-    tell("PROJECT_DELETED", user => lists(user, before) && !lists(user, after))
+      live.tell("/topic/workspace/{workspaceId}", record.workspaceId, { type, projectId: record.id }, user =>
+        isFor(rights(user, before), rights(user, after)),
+      )
+    tell("PROJECT_CREATED", (before, after) => !before && after !== undefined)
+    tell("PROJECT_DELETED", (before, after) => before !== undefined && !after)
+    tell("PROJECT_RIGHTS_CHANGED", (before, after) => Boolean(before && after) && before !== after)
   }
 
   return {

@@ -152,3 +152,19 @@ test("a screen that another page has covered keeps its results, and asks what wa
     hierarchyViewModes: { Classes: "inferred" },
   })
 })
+
+test("a new role shows at once in the open project, and in no other", async () => {
+  const roles = answerRequests({
+    "GET /api/projects/lab/files": () => ({ files: [], userProjectRole: "VIEWER" }),
+  })
+  const store = createEditorScreenStore({ parentProjectId: "lab" })
+  store.getState().setCurrentProjectId("p")
+  onTestFinished(startScreen(store))
+  await vi.advanceTimersByTimeAsync(1000)
+  roles.length = 0
+  for (const projectId of ["other", "lab"])
+    firePageEvent("workspaceEvent", { type: "PROJECT_RIGHTS_CHANGED", projectId })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(store.getState().userProjectRole).toBe("VIEWER")
+  expect(roles.filter(({ name }) => name === "GET /api/projects/lab/files")).toHaveLength(1)
+})

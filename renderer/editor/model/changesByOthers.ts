@@ -12,6 +12,7 @@ import { publishCommittedChange, recordOf } from "../../core/committedChanges.ts
 import { isDraftRequestMode } from "../../core/draftRequests.ts"
 import { showsCopy } from "./access.ts"
 import type { EditorScreenStore } from "./createEditorScreenStore.ts"
+import { currentUserId } from "./readParameters.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 import { listFailure } from "./trees/shownKind.ts"
 
@@ -94,6 +95,14 @@ function onShare(share: PageEvents["fileShared"], { getState }: EditorScreenStor
   void getState().fetchProjects()
 }
 
+/** The controls follow what the user may do; what is being typed stays. */
+function onRights({ type, projectId }: PageEvents["workspaceEvent"], { getState }: EditorScreenStore): void {
+  const { parentProjectId, currentProjectId, draftSettings, fetchProjectFiles } = getState()
+  if (type !== "PROJECT_RIGHTS_CHANGED" || !currentProjectId || projectId !== parentProjectId) return
+  void fetchProjectFiles(parentProjectId)
+  void draftSettings?.loadDraftSettings(currentProjectId, currentUserId(getState()))
+}
+
 async function onReconnected({ getState }: EditorScreenStore): Promise<void> {
   const request = getState().startRequest()
   if (!request.projectId) return
@@ -115,6 +124,7 @@ export const changesByOthersGroup: ScreenGroup = {
           onPageEvent("ownEditReceived", edit => void onOwnEdit(edit, store)),
           onPageEvent("ontologyRollback", rollback => onRollback(rollback, store)),
           onPageEvent("fileShared", share => onShare(share, store)),
+          onPageEvent("workspaceEvent", event => onRights(event, store)),
           onPageEvent("collaborationReconnected", () => void onReconnected(store)),
         ]
         return () => {
