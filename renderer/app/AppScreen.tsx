@@ -4,6 +4,7 @@ import { ProjectDashboard } from "../accounts/ProjectDashboard.tsx"
 import type { AppState } from "../core/appState.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import type { AuthContextValue } from "../core/session.ts"
+import { preloadScreens } from "../ui/screenOnDemand.tsx"
 import type { AppActions } from "./appActions.ts"
 import { MaintenancePage } from "./MaintenancePage.tsx"
 import type { ScreenName } from "./placeInApp.ts"
@@ -45,6 +46,11 @@ export function AppScreen({ cover, ...props }: AppScreenProps) {
     if (screen === "ProjectDashboard") void ProjectLibrary.preload()
     if (screen === "ProjectLibrary") void Dashboard.preload()
   }, [screen])
+  useEffect(() => {
+    // The first screen and what it shows go before.
+    const timer = setTimeout(() => void preloadScreens(), 5000)
+    return () => clearTimeout(timer)
+  }, [])
   return (
     <>
       {/* Nobody finds there what somebody else has typed. */}

@@ -5,6 +5,7 @@ import type { CodeFormat } from "../../../codeview/codeFormats.ts"
 import { findXmlError } from "../../../codeview/findXmlError.ts"
 import { lineNaming } from "../../../codeview/lineNaming.ts"
 import type { LintIssue } from "../../../codeview/linter/checkDeclaredIris.ts"
+import { lintOntologyText } from "../../../codeview/linter/ontologyLinter.ts"
 import type { SourceText } from "../../../codeview/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { isDraftRequestMode } from "../../../core/draftRequests.ts"
@@ -87,7 +88,6 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
         return false
       }
       if (!skipLint) {
-        const { lintOntologyText } = await import("../../../codeview/linter/ontologyLinter.ts")
         const preSaveIssues = lintOntologyText(source.text, format, get().codeViewBase?.text)
         if (preSaveIssues.length > 0) {
           request.set({ preSaveIssues, issuesAreSaveWarnings: false, pendingSaveText: source })
