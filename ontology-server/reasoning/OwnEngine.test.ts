@@ -106,6 +106,16 @@ test("work that is broken off rejects, and the next question is answered all the
   expect((await engine.query("x:Cat")).equivalent).toBe(classes.groupOf("x:Cat"))
 })
 
+test("whoever knows enough ends the search through all cases, and the rest is said to be left out", async () => {
+  const choice = read(
+    `SubClassOf(:Pet ObjectUnionOf(:Cat :Dog)) SubClassOf(:Cat :Animal) SubClassOf(:Dog :Animal)`,
+  )
+  const ended = await engine.classify([choice], { withCases: true, enough: AbortSignal.abort() })
+  expect([ended.outside.length, shown(ended.classes)]).toEqual([1, expect.arrayContaining(["Pet < Thing"])])
+  const { outside, classes } = await engine.classify([choice.copy()], { withCases: true })
+  expect([outside.length, shown(classes)]).toEqual([0, expect.arrayContaining(["Pet < Animal"])])
+})
+
 test("a contradiction leaves no conclusions", async () => {
   const { isConsistent, classes } = await engine.classify([pets, read("ClassAssertion(:Cat :rex)")])
   expect({ isConsistent, size: classes.size, top: classes.members(TOP).length }).toEqual({

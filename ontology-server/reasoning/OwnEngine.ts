@@ -23,7 +23,9 @@ import type { ReasoningAnswer, ReasoningRequest } from "./reasoningThread.ts"
 export class OwnEngine implements ReasoningEngine {
   #thread: Worker | undefined
   #knows = false
-  #classified: Required<Omit<ReasoningOptions, "signal">> & { readonly ontologies: readonly Ontology[] } = {
+  #classified: Required<Omit<ReasoningOptions, "signal" | "enough">> & {
+    readonly ontologies: readonly Ontology[]
+  } = {
     ontologies: [],
     statedOnly: false,
     withCases: false,
@@ -31,7 +33,7 @@ export class OwnEngine implements ReasoningEngine {
   #last: Promise<unknown> = Promise.resolve()
 
   async classify(ontologies: readonly Ontology[], options: ReasoningOptions = {}): Promise<Conclusions> {
-    const { signal, statedOnly = false, withCases = false } = options
+    const { signal, statedOnly = false, withCases = false, enough } = options
     const answer = await this.#next(() => {
       const last = this.#classified
       const isSame =
@@ -42,7 +44,7 @@ export class OwnEngine implements ReasoningEngine {
         // An ontology and its drafts tell by the same numbers what they state.
         ontologies.every(({ table }, index) => table === last.ontologies[index]!.table)
       this.#classified = { ontologies, statedOnly, withCases }
-      return this.#classify(isSame, signal)
+      return this.#classify(isSame, signal, enough)
     })
     return unpackConclusions(answer)
   }
@@ -98,12 +100,18 @@ export class OwnEngine implements ReasoningEngine {
     return answer
   }
 
-  async #classify(isSame: boolean, signal?: AbortSignal): Promise<PackedConclusions> {
+  async #classify(isSame: boolean, signal?: AbortSignal, enough?: AbortSignal): Promise<PackedConclusions> {
     const { ontologies, ...options } = this.#classified
+    // The thread hears of nothing else while it thinks.
+    const flag = enough && new Int32Array(new SharedArrayBuffer(4))
+    const raise = () => flag && Atomics.store(flag, 0, 1)
+    if (enough?.aborted) raise()
+    enough?.addEventListener("abort", raise)
+    const snapshots = await snapshotsOf(ontologies)
     const answer = await this.#ask<PackedConclusions>(
-      { type: "classify", ontologies: await snapshotsOf(ontologies), ...options, isSame },
+      { type: "classify", ontologies: snapshots, ...options, isSame, enough: flag },
       signal,
-    )
+    ).finally(() => enough?.removeEventListener("abort", raise))
     this.#knows = true
     return answer
   }

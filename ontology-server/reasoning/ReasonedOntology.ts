@@ -11,14 +11,22 @@ import { Inquiry } from "./Inquiry.ts"
 import { type Konclude, KoncludeError } from "./Konclude.ts"
 import type { Possibilities } from "./Possibilities.ts"
 import { placeWithKonclude } from "./placeWithKonclude.ts"
-import type { Conclusions, QueryAnswer, ReasoningEngine, Relations } from "./ReasoningEngine.ts"
+import type {
+  Conclusions,
+  QueryAnswer,
+  ReasoningEngine,
+  ReasoningOptions,
+  Relations,
+} from "./ReasoningEngine.ts"
 import { unknownToKonclude } from "./unknownToKonclude.ts"
 
 /** Milliseconds that the record of an individual waits for an engine that is busy with something else. */
 const longestLook = 1000
 
-/** Milliseconds after which worlds are imagined, too, while our engine tries out cases: mostly it is ready by then. */
+/** Milliseconds after which worlds are imagined, too, while our engine tries out the cases of a small ontology: mostly it is ready by then. */
 const headStart = 500
+
+const manyClasses = 10_000
 
 /** Why conclusions may be missing. */
 export type Shortfall =
@@ -160,13 +168,13 @@ export class ReasonedOntology {
     return verdict(true, [...this.#missingImports, ...(isSure ? [] : gaps)])
   }
 
-  async #reason(effort: Effort, signal: AbortSignal): Promise<Reasoned> {
+  async #reason(effort: Effort, signal: AbortSignal, enough?: AbortSignal): Promise<Reasoned> {
     this.#forgetOld()
     const known = this.#kept.get(effort)
     if (known) return known
     const version = this.#version
     const start = performance.now()
-    const { conclusions, shortfalls } = await this.#work(effort, signal)
+    const { conclusions, shortfalls } = await this.#work(effort, signal, enough)
     const reasoned = {
       conclusions,
       // No axiom that was left out makes good again what contradicts itself.
@@ -179,14 +187,14 @@ export class ReasonedOntology {
     return reasoned
   }
 
-  #work(effort: Effort, signal: AbortSignal): Promise<Found> {
+  #work(effort: Effort, signal: AbortSignal, enough?: AbortSignal): Promise<Found> {
     switch (effort) {
       case "stated":
         return this.#followStated(signal)
       case "engine":
         return this.#askEngine(signal, "HermiT")
       case "cases":
-        return this.#askEngine(signal, "Konclude")
+        return this.#askEngine(signal, "Konclude", enough)
       case "complete":
         return this.#complete(signal)
     }
@@ -202,20 +210,30 @@ export class ReasonedOntology {
     }
   }
 
-  async #askEngine(signal: AbortSignal, remedy: "HermiT" | "Konclude"): Promise<Found> {
-    const conclusions = await this.#classify(signal, { withCases: remedy === "Konclude" })
+  async #askEngine(signal: AbortSignal, remedy: "HermiT" | "Konclude", enough?: AbortSignal): Promise<Found> {
+    const conclusions = await this.#classify(signal, { withCases: remedy === "Konclude", enough })
     return { conclusions, shortfalls: leftOut(conclusions.outside, remedy) }
   }
 
   async #complete(signal: AbortSignal): Promise<Found> {
     const isWhole = ({ isConsistent, outside }: Conclusions) => !isConsistent || outside.length === 0
-    const { conclusions: first } = await this.#reason("engine", signal)
+    const { conclusions: first, durationMs } = await this.#reason("engine", signal)
     if (isWhole(first)) return { conclusions: first, shortfalls: [] }
     const needless = new AbortController()
-    const imagined = this.#imagineWorlds(AbortSignal.any([signal, needless.signal]), headStart)
-    imagined.catch(() => {})
-    const { conclusions } = await this.#reason("cases", signal)
+    const imagined = this.#imagineWorlds(
+      AbortSignal.any([signal, needless.signal]),
+      durationMs < headStart ? headStart : 0,
+    )
     const { konclude } = this.#tools
+    // What the worlds leave open Konclude knows sooner than all cases are tried out, unless it has to read too much.
+    const enough = new AbortController()
+    const isSmall = first.classes.size < manyClasses
+    imagined
+      .then(async worlds => {
+        if ((konclude && isSmall && worlds.length > 0) || (await isAll(first, worlds))) enough.abort()
+      })
+      .catch(() => {})
+    const { conclusions } = await this.#reason("cases", signal, enough.signal)
     if (isWhole(conclusions)) {
       needless.abort(new Error("All cases were tried out."))
       return { conclusions, shortfalls: [] }
@@ -250,13 +268,18 @@ export class ReasonedOntology {
 
   async #classify(
     signal: AbortSignal,
-    { withCases = false, confirmed = [] }: { withCases?: boolean; confirmed?: readonly OwlAxiom[] },
+    {
+      withCases = false,
+      enough,
+      confirmed = [],
+    }: Pick<ReasoningOptions, "withCases" | "enough"> & { confirmed?: readonly OwlAxiom[] },
   ): Promise<Conclusions> {
     const mind = this.#mind
     mind.engine ??= this.#tools.newEngine()
     mind.current = undefined
     const also = confirmed.length > 0 ? [Ontology.of(confirmed)] : []
-    const conclusions = await mind.engine.classify([...this.ontologies, ...also], { signal, withCases })
+    const options = { signal, withCases, enough }
+    const conclusions = await mind.engine.classify([...this.ontologies, ...also], options)
     mind.current = { of: this, conclusions, isQuick: !withCases && confirmed.length === 0 }
     return conclusions
   }

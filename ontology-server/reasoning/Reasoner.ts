@@ -4,6 +4,7 @@ import { owl } from "../owl/vocabulary.ts"
 import { Cases, mostOutside } from "./Cases.ts"
 import { NOTHING } from "./Concepts.ts"
 import { Entities } from "./Entities.ts"
+import { isEnough } from "./enough.ts"
 import { individualsOf } from "./individualsOf.ts"
 import { aboutProperties, Knowledge } from "./Knowledge.ts"
 import { mentions } from "./mentions.ts"
@@ -125,13 +126,13 @@ export class Reasoner implements Classified {
   considerCases(): void {
     const { isConsistent, outside } = this.#conclusions
     if (!isConsistent || outside.length === 0 || this.#isConsidered) return
-    this.#isConsidered = true
     this.#cases = new Cases(this.#axioms(), this)
     const since = this.#knowledge.concepts.rules.next
     const missing = this.#cases.findMissing()
-    this.#found = missing.found
-    if (this.#found.length > 0) {
-      const isTakenIn = this.#knowledge.change(this.#found, []) !== undefined
+    this.#isConsidered = !isEnough()
+    this.#found = [...this.#found, ...missing.found]
+    if (missing.found.length > 0) {
+      const isTakenIn = this.#knowledge.change(missing.found, []) !== undefined
       if (isTakenIn) this.#saturation.resume(since)
       this.#conclusions = isTakenIn ? this.#conclude() : this.#begin()
     }

@@ -55,6 +55,8 @@ export interface ReasoningOptions {
   readonly statedOnly?: boolean
   /** Also tries out all cases where something has to be one of several things, as far as there is time for that. */
   readonly withCases?: boolean
+  /** Ends that early: what was found by then counts. */
+  readonly enough?: AbortSignal | undefined
 }
 
 /**

@@ -1,5 +1,6 @@
 import { ChoiceSets, NO_CHOICE } from "./ChoiceSets.ts"
 import type { Concepts } from "./Concepts.ts"
+import { isEnough } from "./enough.ts"
 import { crossLinks, LikeThings } from "./LikeThings.ts"
 import { inverseOf } from "./Properties.ts"
 import { PropertyTable } from "./PropertyTable.ts"
@@ -110,7 +111,7 @@ export class Worlds {
     denied: readonly number[] = [],
     unwanted: ReadonlyMap<number, ReadonlySet<number>> = new Map(),
   ): ReadonlyMap<number, boolean> | false | undefined {
-    if (this.#isLost) return undefined
+    if (this.#isLost || isEnough()) return undefined
     this.#unwanted = unwanted
     try {
       return this.#isPossible && this.#find(held, denied)
@@ -201,7 +202,7 @@ export class Worlds {
   #follow(): boolean {
     const world = this.#world
     while (world.clash < 0 && this.#progress.followed < world.events.length) {
-      if (++this.#steps > this.#mostSteps) throw new Unsure("steps")
+      if (++this.#steps > this.#mostSteps || isEnough()) throw new Unsure("steps")
       const place = this.#progress.followed
       const [kind, thing, other] = [world.events[place], world.events[place + 1]!, world.events[place + 2]!]
       this.#progress.followed += EVENT

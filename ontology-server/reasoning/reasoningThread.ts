@@ -2,6 +2,7 @@ import { parentPort } from "node:worker_threads"
 import type { ClassExpression, Iri } from "../owl/axioms.ts"
 import type { OntologySnapshot } from "../owl/Ontology.ts"
 import type { Side } from "./Concepts.ts"
+import { listenFor } from "./enough.ts"
 import { imagineWorld } from "./imagineWorld.ts"
 import type { PackedPossibilities } from "./Possibilities.ts"
 import { Reasoner } from "./Reasoner.ts"
@@ -14,6 +15,8 @@ export type ReasoningRequest =
       readonly ontologies: readonly OntologySnapshot[]
       readonly statedOnly: boolean
       readonly withCases: boolean
+      /** See `isEnough`. */
+      readonly enough?: Int32Array | undefined
       /** Whether these are the ontologies that were classified last, changed or not. */
       readonly isSame: boolean
     }
@@ -30,6 +33,7 @@ let reasoner = new Reasoner([])
 parentPort?.on("message", (request: ReasoningRequest) => parentPort?.postMessage(answer(request)))
 
 function answer(request: ReasoningRequest): ReasoningAnswer {
+  listenFor(request.type === "classify" ? request.enough : undefined)
   if (request.type === "query") return reasoner.query(request.expression)
   if (request.type === "isPossible") return reasoner.isPossible()
   if (request.type === "relations") return reasoner.relationsOf(request.individual)
