@@ -1,4 +1,4 @@
-import type { AxiomTable } from "../owl/AxiomTable.ts"
+import { type AxiomTable, kindOf } from "../owl/AxiomTable.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { entityKinds, Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
@@ -9,6 +9,8 @@ import { opposite } from "./makeChanges.ts"
 import { changesOf } from "./OntologyHeader.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
 import { nextStepTime } from "./stepTime.ts"
+
+const DECLARATION = kindOf("Declaration")
 
 /** What a draft takes over from the shared ontology, by the numbers of the axioms. */
 export interface Settling {
@@ -243,7 +245,7 @@ export function publishedBy(
 /** The entities that changes of these axioms would leave without a declaration, though something still names them. */
 function namesTornBy(ontology: Ontology, changed: ReadonlySet<number>): ReadonlySet<number> {
   const torn = new Set<number>()
-  if (changed.size === 0) return torn
+  if (!canTear(ontology, changed)) return torn
   const { added, removed } = opposite(changesOf(ontology, changed))
   const [more, less] = [Ontology.of(added), Ontology.of(removed)]
   for (const kind of entityKinds)
@@ -257,4 +259,23 @@ function namesTornBy(ontology: Ontology, changed: ReadonlySet<number>): Readonly
         torn.add(ontology.table.findName(entity))
     }
   return torn
+}
+
+/** Most changes take no declaration away, and name nothing new. */
+function canTear(ontology: Ontology, changed: ReadonlySet<number>): boolean {
+  const { table } = ontology
+  const known = new Set<number>()
+  const isNew = (name: number) => {
+    if (!known.has(name) && ontology.kindsOf(table.nameAt(name)).length > 0) known.add(name)
+    return !known.has(name)
+  }
+  for (const node of changed) {
+    let isTearing = ontology.isStated(node) && table.nodes.kind(table.bare(node)) === DECLARATION
+    if (!ontology.isStated(node))
+      table.eachNameIn(node, name => {
+        isTearing ||= isNew(name)
+      })
+    if (isTearing) return true
+  }
+  return false
 }

@@ -8,7 +8,7 @@ import type { AppendLog, LogEntry } from "./AppendLog.ts"
 import type { HistoryStep } from "./ChangeHistory.ts"
 import { changeSetOf, type LogRecord, type RecordedOperation, type SettledRecord } from "./ChangeSet.ts"
 import { type DraftBase, publishedBy, type Settling } from "./DraftBase.ts"
-import { axiomsOf, type NumberedChanges, numbered, statesIn } from "./DraftSteps.ts"
+import { axiomsOf, changesTo, type NumberedChanges, numbered, statesIn } from "./DraftSteps.ts"
 import { makeChanges, opposite } from "./makeChanges.ts"
 import { numberContents } from "./numberContents.ts"
 import { changesOf, OntologyHeader } from "./OntologyHeader.ts"
@@ -171,10 +171,7 @@ export class DraftLife {
         step,
         content.map(changes => numbered(ontology.table, changes)),
       )
-    const all = {
-      added: [...changed].filter(node => ontology.isStated(node)),
-      removed: [...changed].filter(node => !ontology.isStated(node)),
-    }
+    const all = changesTo(ontology, changed)
     const parts = step.type === "change" ? step.parts : []
     return this.#base.steps.note(
       step,
@@ -266,7 +263,7 @@ export class DraftLife {
         : hands.apply(opposite(changesOf(ontology, changed)))
       const forgets = [...steps.axioms()].some(node => settling.settled.has(node))
       const mark = { auditId: randomUUID(), time: nextStepTime() }
-      const wanted = changesOf(ontology, settling.wanted)
+      const wanted = changesTo(ontology, settling.wanted)
       const partOf = () => ({ label, operations: operations ?? this.#operationsIn(settling) })
       const change =
         settling.wanted.size > 0
@@ -280,7 +277,7 @@ export class DraftLife {
         isAsked ? () => takeBack() : undefined,
       )
       history.leave((id, index) => steps.isForgotten(id, index))
-      const forgetChange = change && steps.note(change, [numbered(ontology.table, wanted)])
+      const forgetChange = change && steps.note(change, [wanted])
       if (change) history.follow(change, [])
       if (this.#isShared) hands.lastStep = markOf(shared)
       else if (changed.size > 0) hands.lastStep = mark

@@ -1,5 +1,6 @@
 import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import type { Ontology } from "../owl/Ontology.ts"
 import type { HistoryStep } from "./ChangeHistory.ts"
 
 /** What one part of a change set has changed, by the numbers of the axioms. */
@@ -18,6 +19,14 @@ export function numbered(table: AxiomTable, { added, removed }: AxiomChanges): N
     added: added.map(axiom => table.intern(axiom)),
     removed: removed.map(axiom => table.intern(axiom)),
   }
+}
+
+/** What led to how some axioms stand in an ontology. */
+export function changesTo(ontology: Pick<Ontology, "isStated">, nodes: Iterable<number>): NumberedChanges {
+  const added: number[] = []
+  const removed: number[] = []
+  for (const node of nodes) (ontology.isStated(node) ? added : removed).push(node)
+  return { added, removed }
 }
 
 /** The axioms that changes are about, and whether they are stated afterwards. */

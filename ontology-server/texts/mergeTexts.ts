@@ -61,7 +61,8 @@ function merge({ base, typed, latest }: TextsToMerge, format: OntologyFormat, on
   const upToDate = (text: Buffer) => orNothing(() => bringUpToDate(text, format, ontology))
   const laidOut = (text: Buffer) => Buffer.from(layOut(text, format, ontology).text)
   const mine = upToDate(typed)
-  if (!latest || latest.equals(base)) return mine ?? laidOut(typed)
+  const isAlone = !latest || latest.equals(base) || latest.equals(typed)
+  if (isAlone) return mine ?? laidOut(typed)
   const theirs = upToDate(latest) ?? laidOut(latest)
   const before = upToDate(base)
   // Now all say the same, so that they differ in comments and layout alone.
