@@ -144,17 +144,22 @@ export class Cases {
     const { concepts } = this.#knowledge
     const taxonomy = new Taxonomy(packed)
     const something = concepts.fresh()
-    const properties = Array.from({ length: taxonomy.size }, (_, group) => taxonomy.members(group)[0]!)
+    const properties = Array.from({ length: taxonomy.size }, (_, group) => {
+      const [first, second] = taxonomy.members(group)
+      // Rules say nothing of the top property itself.
+      return group === TOP && second !== undefined ? second : first!
+    })
     const numbers = properties.map(iri =>
       isData ? concepts.properties.dataNumberOf(iri) : concepts.properties.numberOf(iri),
     )
+    const isPlain = numbers.map((number, group) => group !== BOTTOM && !concepts.properties.isTop(number))
     const linked = new Entities(properties, (_, group) =>
-      group === TOP ? concepts.fresh() : concepts.along(something, inverseOf(numbers[group]!)),
+      !isPlain[group] ? concepts.fresh() : concepts.along(something, inverseOf(numbers[group]!)),
     )
     const examples = numbers.map(number => concepts.some(number, something))
     const questions = new CaseQuestions(concepts)
     return examples.flatMap((example, group) => {
-      if (group === TOP || group === BOTTOM) return []
+      if (!isPlain[group]) return []
       const above = taxonomy.ancestors(group).add(group)
       const isWanted = (concept: number) =>
         linked.entityOf(concept) >= 0 && !above.has(linked.entityOf(concept))
