@@ -1,9 +1,11 @@
 import { spawnSync } from "node:child_process"
+import { once } from "node:events"
 import { mkdtempSync, readFileSync, rmSync, statSync } from "node:fs"
+import { createServer as createHttpServer } from "node:http"
 import { createServer } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
 import { createProcessGuard } from "./ProcessGuard.ts"
 import { SyncManager } from "./SyncManager.ts"
 
@@ -77,11 +79,16 @@ test("a share link carries this computer and its folders, also without its schem
   expect(() => sync.parseShareLink("kelvarin-sync://?")).toThrow("Invalid share link")
 })
 
-test("killed at once, no process stays behind and the reads give nothing", async () => {
+test("killed at once, no process stays behind and the reads give nothing, whoever has the port now", async () => {
   sync.killNow()
   await expect.poll(() => sync.isRunning()).toBe(false)
   const { stdout } = spawnSync("ps", ["-eo", "args"], { encoding: "utf8" })
   expect(stdout).not.toContain(home)
+  const other = createHttpServer((_, answer) =>
+    answer.end(`{ "myID": "other", "folders": [], "completion": 1 }`),
+  )
+  await once(other.listen(sync.SYNC_PORT, "127.0.0.1"), "listening")
+  onTestFinished(() => void other.close())
   expect(await sync.getDeviceId()).toBeNull()
   expect(await sync.listFolders()).toEqual([])
   expect(await sync.folderCompletion("a", "b")).toBeNull()

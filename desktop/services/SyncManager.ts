@@ -3,6 +3,7 @@ import { randomBytes } from "node:crypto"
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import type { ServiceLogLevel, ShareLinkPayload, SyncFolder } from "../../protocol/records.ts"
+import { isListening } from "./isListening.ts"
 import { createRotatingStream } from "./LogHygiene.ts"
 import type { ProcessGuard } from "./ProcessGuard.ts"
 import { textOf } from "./textOf.ts"
@@ -364,7 +365,10 @@ export class SyncManager {
     return text ? JSON.parse(text) : {}
   }
 
-  #request(method: string, path: string, body?: unknown, timeoutMs?: number): Promise<Response> {
+  async #request(method: string, path: string, body?: unknown, timeoutMs?: number): Promise<Response> {
+    // Whoever else has the port gets no key, and answers for nobody.
+    if (!this.#child || !this.isRunning() || !isListening(this.#child, this.SYNC_PORT))
+      throw new Error("Sync engine not running")
     return fetch(`http://127.0.0.1:${this.SYNC_PORT}${path}`, {
       method,
       headers: { "X-API-Key": this.#apiKey, "Content-Type": "application/json" },
