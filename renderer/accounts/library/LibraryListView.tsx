@@ -14,7 +14,10 @@ import {
   type LibraryFileProps,
 } from "./LibraryFileParts.tsx"
 
-const columns = "grid grid-cols-[minmax(0,1fr)_84px_140px_104px_136px] items-center gap-3 px-3"
+/** Narrow windows lose who has uploaded a file, not its name. */
+const columns =
+  "grid grid-cols-[minmax(0,1fr)_84px_104px_136px] md:grid-cols-[minmax(0,1fr)_84px_140px_104px_136px] items-center gap-3 px-3"
+const onlyInWide = "max-md:hidden"
 
 export function LibraryListView({
   files,
@@ -33,7 +36,11 @@ export function LibraryListView({
       <div className="shrink-0 overflow-hidden border-b border-line [scrollbar-gutter:stable]">
         <div role="row" className={classNames(columns, "h-8 text-sm font-medium text-faint")}>
           {["Name", "Size", "Uploaded By", "Date", "Actions"].map(name => (
-            <span key={name} role="columnheader" className="last:text-right">
+            <span
+              key={name}
+              role="columnheader"
+              className={classNames("last:text-right", name === "Uploaded By" && onlyInWide)}
+            >
               {name}
             </span>
           ))}
@@ -93,7 +100,7 @@ const FileRow = memo(function FileRow(props: LibraryFileProps) {
       <span role="cell" className="text-sm text-muted tabular-nums">
         {formatFileSize(file.size)}
       </span>
-      <span role="cell" className="truncate text-sm text-muted">
+      <span role="cell" className={classNames("truncate text-sm text-muted", onlyInWide)}>
         {file.uploadedBy}
       </span>
       <span role="cell" className="text-sm text-muted">

@@ -22,7 +22,7 @@ export function LibraryStatusLine({ upload, queue }: LibraryStatusLineProps) {
       ) : queue && queue.activeImports + queue.queuedImports > 0 ? (
         <QueueFigures {...queue} />
       ) : (
-        <p className="line-clamp-2 text-xs text-faint">{importSizeHint}</p>
+        <p className="line-clamp-2 whitespace-normal text-xs text-faint">{importSizeHint}</p>
       )}
     </div>
   )
