@@ -65,6 +65,14 @@ test("two files are read at a time, the others in order", async () => {
   await readings[1]?.ended
   expect(queue.running).toEqual(["a", "d"])
   expect(queue.get("b")).toEqual({ state: "done", figures })
+
+  // What was read before is no import, though it takes its turn.
+  startReading(queue, files[1]!)
+  for (const done of [readings[0], readings[3]]) {
+    done?.succeed()
+    await done?.ended
+  }
+  expect(queue.running).toEqual(["e"])
 })
 
 test("a failure stays until somebody asks again; what was interrupted begins again after a restart", async () => {

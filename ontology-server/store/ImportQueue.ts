@@ -97,7 +97,7 @@ export class ImportQueue {
     const startTime = performance.now()
     const { size } = await stat(file.path).catch(() => ({ size: 0 }))
     // After a restart it is read again, which is no news.
-    const isImport = this.#records.get(ontologyId)?.state !== "done"
+    const isImport = this.#isImport(ontologyId)
     if (isImport) {
       const expectedTime = size * this.#timePerByte
       this.#records.set(ontologyId, { state: "running", startTime, expectedTime })
@@ -188,13 +188,16 @@ export class ImportQueue {
   }
 
   get running(): readonly string[] {
-    return [...this.#running]
+    return [...this.#running].filter(this.#isImport)
   }
 
   /** In the order in which they will be read. */
   get waiting(): readonly string[] {
-    return this.#waiting.map(({ ontologyId }) => ontologyId)
+    return this.#waiting.map(({ ontologyId }) => ontologyId).filter(this.#isImport)
   }
+
+  /** Nobody hears of the end when an ontology is only read again after a restart: so it counts for nothing. */
+  readonly #isImport = (ontologyId: string) => this.#records.get(ontologyId)?.state !== "done"
 
   get averageTime(): number {
     return this.#finished === 0 ? 0 : Math.round(this.#time / this.#finished)
