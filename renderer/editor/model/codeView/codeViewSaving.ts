@@ -150,6 +150,19 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
       return true
     }
 
+    /** The server may call the same text another version, as after a restart: nobody's edits are lost then. */
+    async function isBaseLatest(request: ScreenRequest, format: CodeFormat): Promise<boolean> {
+      if (get().isCodeViewDraft !== isDraftRequestMode()) return false
+      const asked = apiClient.request("GET /api/ontology/{pid}/content", {
+        params: { pid: request.projectId },
+        query: { format, forceRefresh: "false" },
+        signal: request.signal,
+      })
+      const latest = await request.answer(asked).catch(() => null)
+      if (!latest?.success || latest.content !== get().codeViewBase?.text) return false
+      return request.set({ codeViewSourceVersion: latest.sourceVersion })
+    }
+
     function explainFailure(error: unknown, attempt: Attempt): void {
       const refusal = (readField(error, "data") ?? {}) as SourceRefusal
       const again = (options: SaveOptions) => () => void get().saveCodeView(attempt.source, options)
@@ -166,15 +179,14 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
         })
         return
       }
-      const isConflict = failureStatus(error) === 409 || refusal.conflictBlocked === true
-      if (refusal.errorType === "SYNTAX_ERROR" && !isConflict) {
+      if (refusal.errorType === "SYNTAX_ERROR" && !isConflict(error)) {
         set({ syntaxError: refusal.error || "Invalid content — fix the highlighted error before saving." })
         notificationService.error("Syntax Error", "Fix the highlighted error before saving.")
         return
       }
       console.error("[Dashboard] The source was not saved:", error)
       get().openDialog("sourceNotSaved", {
-        error: isConflict ? null : failureText(error, refusal),
+        error: isConflict(error) ? null : failureText(error, refusal),
         onRetry: again({}),
       })
     }
@@ -233,15 +245,25 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
           if (get().codeViewHistory !== codeViewHistory) return false
           if (![version, lastVersion].includes(get().codeViewSourceVersion)) return false
           const attempt = { source, format, ...options }
-          return save(request, attempt).catch(error => {
-            if (request.isCurrent()) explainFailure(error, attempt)
-            return false
-          })
+          return save(request, attempt)
+            .catch(async error => {
+              if (isConflict(error) && (await isBaseLatest(request, format))) return save(request, attempt)
+              throw error
+            })
+            .catch(error => {
+              if (request.isCurrent()) explainFailure(error, attempt)
+              return false
+            })
         })
         return lastSave
       },
     }
   },
+}
+
+/** The ontology is not what it was when the text was loaded. */
+function isConflict(error: unknown): boolean {
+  return failureStatus(error) === 409 || readField(readField(error, "data"), "conflictBlocked") === true
 }
 
 /** An answer that says that nothing was saved. */

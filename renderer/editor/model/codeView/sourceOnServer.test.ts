@@ -77,4 +77,7 @@ test("what was deleted and changed before a save stays so when others' edits com
   await addAsBob("Port")
   await merge(() => addAsBob("Sake"))
   expect(model().codeViewStale).toBe(true)
+  // What was taken back again leaves nothing to lose.
+  await apiClient.request("POST /api/ontology/{pid}/undo", { params: { pid }, body: {} })
+  expect(await model().saveCodeView()).toBe(true)
 })
