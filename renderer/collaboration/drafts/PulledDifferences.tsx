@@ -102,7 +102,8 @@ function PullConflictRow({
       }
     >
       <ComparedSides
-        nothing="Nothing different on this side"
+        // Each side comes with all that it says of an entity.
+        nothing={kind === "different" ? "Deleted on this side" : "Nothing different on this side"}
         sides={[
           side("Keep mine (your draft)", "keep_draft", yourAxioms),
           side("Use Public's version", "take_public", publicAxioms),

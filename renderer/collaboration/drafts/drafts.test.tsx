@@ -86,7 +86,7 @@ test("of what there can be one only one side is kept", () => {
 })
 
 const conflicts = [
-  { entityIri: "http://x.org/p#Cat", kind: "different", yourAxioms: "mine", publicAxioms: "theirs" },
+  { entityIri: "http://x.org/p#Cat", kind: "different", yourAxioms: "mine" },
   { entityIri: "header:versionIri", entityLabel: "Version IRI", kind: "header", field: "versionIri" },
 ]
 
@@ -108,6 +108,7 @@ test("a pull waits for every choice, and a refused one begins anew", async () =>
   const cards = screen.getAllByRole("region")
   await userEvent.click(screen.getAllByRole("button", { name: "Use Public's version" })[0]!)
   expect([cards.length, apply.disabled]).toEqual([2, true])
+  expect(cards[0]?.textContent).toContain("Deleted on this side")
   await userEvent.click(screen.getAllByRole("button", { name: "Keep mine (your draft)" })[1]!)
   await userEvent.click(apply)
   expect(requests.at(-1)?.body).toEqual({
