@@ -69,12 +69,13 @@ test("a draft is published through a review, taken back, restored and published 
   await olga.keyboard.press("ArrowRight")
   await expect(row(olga, "Soup")).toBeVisible()
 
-  await test.step("the owner requires drafts of the members", async () => {
-    await button(olga, "Allow public").click()
-    await expect(button(olga, "Draft required")).toBeVisible()
+  await test.step("the owner requires drafts of the members, while one of them types", async () => {
     await row(dora, "Food").click()
     await button(dora, "Add subclass").click()
     await dora.getByLabel("Class Name").fill("Salad")
+    await button(olga, "Allow public").click()
+    await expect(button(olga, "Draft required")).toBeVisible()
+    await expect(dora.getByText("Public (View Only)")).toBeVisible()
     await dora.keyboard.press("Enter")
     await expect(dora.getByText("Draft Mode Required")).toBeVisible()
     await dialogOf(dora).getByRole("button", { name: "Switch to Draft Mode" }).click()

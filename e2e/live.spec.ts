@@ -160,6 +160,7 @@ test("three people work on one ontology", async ({ team }) => {
     await edit("ann", { type: "createClass", iri: iri("Tapas"), label: "Tapas" })
     await expect(classNamed(ben, "Tapas")).toBeVisible()
     await expect(classNamed(ann, "Tapas")).toBeVisible()
+    await expect(classNamed(cleo, "Tapas")).toBeVisible()
     expect(requests.filter(path => path.includes(`/${pid}`)).map(path => path.replace(pid, "{pid}"))).toEqual(
       ["/api/collab-graph/{pid}/active-users", "/api/ontology/classes/top-level/{pid}"],
     )
