@@ -35,6 +35,8 @@ export interface RowFormat {
   readonly read: (text: Buffer, ontology: Ontology) => void
   /** An axiom or header statement whose first line has this indentation. */
   readonly write: (axiom: Axiom, indent: string) => string
+  /** See `editWords`. */
+  readonly edit: (old: string, now: string, lineEnd: string) => string
   readonly writeHead: (iri: Iri | undefined, version: Iri | undefined) => string
   /** What the declaration in a row begins with. */
   readonly declaration: string

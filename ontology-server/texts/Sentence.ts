@@ -103,7 +103,7 @@ export function without(sentence: Sentence, cut: ReadonlySet<SentenceValue>, sig
       const sign = isEnd ? signs.end : isLast ? signs.last : signs.between
       if (sign === "") value.gap = ""
       else if (sign === signs.between && value.sign !== sign)
-        value.gap = verb.values.find(each => each.sign === sign)?.gap ?? signs.gap
+        value.gap = verb.values.find(each => each.sign === sign && !each.gap.includes("#"))?.gap ?? signs.gap
       value.sign = sign
     }
   const last = verbs.at(-1)?.values.at(-1)

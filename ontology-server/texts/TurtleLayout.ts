@@ -9,7 +9,7 @@ import { TurtleKeys } from "./turtleKeys.ts"
 /** How a file lays out its statements, learned from one of them. Its letters are the bytes of the file. */
 export class TurtleLayout {
   readonly #scope: NameScope
-  readonly #lineEnd: string
+  readonly lineEnd: string
   readonly #firstLead: string
   /** In front of each verb but the first. */
   readonly #verbLead: string
@@ -24,18 +24,22 @@ export class TurtleLayout {
     const verbs = like?.verbs ?? []
     const values = verbs.flatMap(verb => verb.values)
     const lead =
-      /[\r\n][^\S\n]*$/.exec(verbs[1]?.lead ?? "")?.[0] ?? (verbs[1] && /[ \t]+$/.exec(verbs[1].lead)?.[0])
+      /(?:\r\n?|\n)[^\S\r\n]*$/.exec(verbs[1]?.lead ?? "")?.[0] ??
+      (verbs[1] && /[ \t]+$/.exec(verbs[1].lead)?.[0])
     this.#scope = scope
     this.#firstLead = verbs[0]?.lead.trim() === "" ? verbs[0].lead : " "
-    this.#lineEnd = lineEnd
+    this.lineEnd = lineEnd
     this.#verbLead = lead ?? `${lineEnd}    `
     this.#isAligned =
       lead !== undefined &&
       like !== undefined &&
       lead.trimStart().length === 0 &&
       indentOf(lead).length === like.subject.length + 1
-    this.#gap = values.find(({ sign }) => sign === ";")?.gap ?? " "
-    this.#end = like?.rest ? `;${like.rest}` : `${values.at(-1)?.gap ?? " "}.`
+    this.#gap = values.find(({ sign, gap }) => sign === ";" && !gap.includes("#"))?.gap ?? " "
+    const { rest = "" } = like ?? {}
+    const lastGap = values.at(-1)?.gap ?? " "
+    // A comment there belongs to that statement alone.
+    this.#end = rest === "" || rest.includes("#") ? `${lastGap.includes("#") ? " " : lastGap}.` : `;${rest}`
     this.keys = new TurtleKeys(scope, value => this.value(value, ""))
     this.#typeWord = verbs.find(({ text }) => scope.resolve(text) === rdf("type"))?.text ?? "a"
   }
@@ -62,7 +66,7 @@ export class TurtleLayout {
 
   sentence(name: Iri, properties: readonly RdfProperty[]): string {
     const subject = name === "" ? "[]" : bytesOf(this.#scope.nameOf(name))
-    const lead = this.#isAligned ? this.#lineEnd + " ".repeat(subject.length + 1) : this.#verbLead
+    const lead = this.#isAligned ? this.lineEnd + " ".repeat(subject.length + 1) : this.#verbLead
     const verbs = properties.map(
       ([predicate, value], index) =>
         `${index === 0 ? this.#firstLead : `${this.#gap};${lead}`}${this.verb(predicate)} ${this.value(value, lead)}`,
@@ -77,7 +81,7 @@ export class TurtleLayout {
         text += part
       },
     }
-    write(statementWriter(body, this.#scope.nameOf, this.#lineEnd))
+    write(statementWriter(body, this.#scope.nameOf, this.lineEnd))
     return bytesOf(text)
   }
 }

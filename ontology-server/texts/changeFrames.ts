@@ -4,6 +4,7 @@ import { Ontology } from "../owl/Ontology.ts"
 import { framelessNames, manchesterBody } from "../owl/writeManchester.ts"
 import { atOnce } from "../timeSlices.ts"
 import { type CommentStyle, rangeWithComments, spaceLike } from "./comments.ts"
+import { editWords } from "./editWords.ts"
 import { FrameLayout } from "./FrameLayout.ts"
 import { isDeclared } from "./isDeclared.ts"
 import type { ManchesterText, ReadFrame } from "./ManchesterText.ts"
@@ -112,7 +113,7 @@ export function changeFrames(
     const alike = verbs.filter(each => each.text === verb.text && isMarked(each) === isHidden)
     const old = alike.flatMap(({ values }) => values).find(each => cut.has(each))
     if (old) {
-      old.text = value.text
+      old.text = editWords(old.text, value.text, text.lineEnd)
       cut.delete(old)
       return
     }

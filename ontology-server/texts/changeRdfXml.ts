@@ -4,6 +4,7 @@ import type { RdfProperty, RdfValue } from "../owl/rdfOfAxiom.ts"
 import { rdf } from "../owl/vocabulary.ts"
 import { attributeText } from "../owl/xmlText.ts"
 import { rangeWithComments, spaceLike } from "./comments.ts"
+import { editTags } from "./editWords.ts"
 import { isDeclared } from "./isDeclared.ts"
 import type { RdfPlan } from "./planRdf.ts"
 import type { RdfXmlText, ReadElement } from "./rdfXmlText.ts"
@@ -91,7 +92,13 @@ export function changeRdfXml(
       const child = children[index]!
       const value: RdfValue | undefined = replaced.get(piece)
       if (value !== undefined)
-        edits.push(textEdit(child.start, text.text(child), layout.property([piece.predicate, value], inner)))
+        edits.push(
+          textEdit(
+            child.start,
+            text.text(child),
+            editTags(text.text(child), layout.property([piece.predicate, value], inner), lineEnd),
+          ),
+        )
       else if (cut.has(piece)) {
         const before = index === 0 ? open.end : children[index - 1]!.end
         const space = xmlComments.joined(bytes.toString("latin1", before, child.start))

@@ -54,7 +54,8 @@ export function changeRows(
     if (old) {
       cut.delete(old)
       const written = format.write(ontology.read(axiom), text.indentOf(old.index))
-      edits.push(textEdit(old.start, text.text(old.start, old.end), written))
+      const former = text.text(old.start, old.end)
+      edits.push(textEdit(old.start, former, format.edit(former, written, text.lineEnd)))
       return
     }
     const subject = subjectIn(ontology, axiom)

@@ -1,4 +1,5 @@
 import type { RdfProperty, RdfValue } from "../owl/rdfOfAxiom.ts"
+import { editWords } from "./editWords.ts"
 import { type Sentence, type SentenceValue, type Signs, sentenceText, without } from "./Sentence.ts"
 import type { TurtleLayout } from "./TurtleLayout.ts"
 import { nodeIn } from "./turtleKeys.ts"
@@ -61,7 +62,9 @@ export function editNode(
 export function editValue(text: string, value: RdfValue, layout: TurtleLayout, lead: string): string {
   const node = nodeIn(text)
   const edited = node && isNode(value) ? editNode(node, value.properties, layout, nodeSigns) : undefined
-  return edited === undefined ? layout.value(value, lead) : `[${edited.slice(2, -1)}]`
+  if (edited !== undefined) return `[${edited.slice(2, -1)}]`
+  const now = layout.value(value, lead)
+  return /^[[(]/.test(text) ? editWords(text, now, layout.lineEnd) : now
 }
 
 /** For each old text the new value that is most like it, as far as there are enough. */

@@ -108,6 +108,9 @@ export function* findOnlyRename(
   return (yield* isRenaming(ontology, difference, names)) ? names : undefined
 }
 
+/** What all formats write alike. Where other names stand, the text is read again. */
+const plainName = /[#/:][A-Za-z_][\w-]*$/
+
 /** Whether renaming is all that is different. */
 function* isRenaming(
   { table }: Ontology,
@@ -115,6 +118,7 @@ function* isRenaming(
   renames: ReadonlyMap<Iri, Iri>,
 ): Steps<boolean> {
   if (surplus.length !== missing.length) return false
+  if (![...renames.values()].every(name => plainName.test(name))) return false
   const { nodes } = table
   const renamed = new Map([...renames].map(([name, now]) => [table.findName(name), table.findName(now)]))
   const isNew = new Set(missing)

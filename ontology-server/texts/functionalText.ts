@@ -2,6 +2,7 @@ import type { Axiom } from "../owl/axioms.ts"
 import { readFunctional } from "../owl/readFunctional.ts"
 import { functionalWriter } from "../owl/writeFunctional.ts"
 import type { TextRange } from "./comments.ts"
+import { editWords } from "./editWords.ts"
 import { NameScope } from "./NameScope.ts"
 import { type NamePlace, type RowFormat, type Rows, RowText } from "./RowText.ts"
 import type { TextPatcher } from "./TextBlock.ts"
@@ -65,6 +66,7 @@ function functionalFormat(bytes: Buffer, rows: Rows, scope: NameScope, firstPref
       return names
     },
     write: axiom => writeRow(axiom, writer),
+    edit: editWords,
     writeHead: (iri, version) =>
       iri === undefined ? "Ontology(" : `Ontology(<${iri}>${version === undefined ? "" : `\n<${version}>`}`,
     isComment: line => line.trimStart().startsWith("#"),

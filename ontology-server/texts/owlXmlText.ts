@@ -4,6 +4,7 @@ import { resolveIri } from "../owl/resolveIri.ts"
 import { axiomElement } from "../owl/writeOwlXml.ts"
 import { attributeText, elementText } from "../owl/xmlText.ts"
 import type { TextRange } from "./comments.ts"
+import { editTags } from "./editWords.ts"
 import { NameScope } from "./NameScope.ts"
 import { type NamePlace, type RowFormat, type Rows, RowText } from "./RowText.ts"
 import type { TextPatcher } from "./TextBlock.ts"
@@ -57,6 +58,7 @@ function owlXmlFormat(bytes: Buffer, rows: Rows, scope: NameScope, entities: Xml
 
   const [, outer = "", inner = "    "] = /\n([ \t]*)<[\w:]+>\r?\n([ \t]*)</.exec(example) ?? []
   const step = inner.slice(outer.length) || "    "
+  const lineEnd = bytes[bytes.indexOf(10) - 1] === 13 ? "\r\n" : "\n"
 
   const attributeOf = (iri: Iri): string => {
     const relative = usesRelative && base !== "" && iri.startsWith(base) ? iri.slice(base.length) : ""
@@ -102,7 +104,7 @@ function owlXmlFormat(bytes: Buffer, rows: Rows, scope: NameScope, entities: Xml
     write: (axiom, indent) =>
       axiomElement(axiom)
         .map(line => line.replace(/^(?: {4})+/, spaces => step.repeat(spaces.length / 4)))
-        .join(`\n${indent}`)
+        .join(lineEnd + indent)
         .replace(
           /(?<=<\w+ )IRI="([^"]*)"|<IRI>([^<]*)<\/IRI>/g,
           (whole, attribute?: string, element?: string) => {
@@ -112,6 +114,7 @@ function owlXmlFormat(bytes: Buffer, rows: Rows, scope: NameScope, entities: Xml
               : attributeOf(entities.resolve(attribute))
           },
         ),
+    edit: editTags,
     writeHead(iri, version) {
       const tag = bytes.toString("utf8", rows.head.start, rows.head.end)
       const names = { ontologyIRI: iri, versionIRI: version }

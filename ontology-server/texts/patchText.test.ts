@@ -315,7 +315,7 @@ test.each<
     owlXml,
     () => ({ removed: [label("Pizza", "Pizza")], added: [label("Pizza", "Pie")] }),
     "<IRI>#Pizza</IRI><Literal>Pizza</Literal>",
-    "\n    <IRI>#Pizza</IRI>\n    <Literal>Pie</Literal>",
+    "<IRI>#Pizza</IRI><Literal>Pie</Literal>",
   ],
   [
     "a value with its comments",
@@ -501,6 +501,28 @@ test("RDF/XML: a renamed class and property keep all that is said about them, ho
   expect(patched(rdfXml, "rdfxml", change)).toBe(expected)
 })
 
+test("RDF/XML: a name that is no word of XML stands where any may", () => {
+  const change: Change = ontology => {
+    const removed = naming(ontology, "mine")
+    return { removed, added: JSON.parse(JSON.stringify(removed).replaceAll(x("mine"), x("a/1"))) }
+  }
+  const expected = rdfXml.replace('ID="mine"', 'about="#a/1"').replace("#mine", "#a/1")
+  expect(patched(rdfXml, "rdfxml", change)).toBe(expected)
+})
+
+test("CRLF files keep their line ends", () => {
+  const added: Axiom[] = [isClass("Cake"), below("Cake", x("Food"))]
+  for (const [format, text] of [
+    ["turtle", turtle],
+    ["owlxml", owlXml],
+    ["rdfxml", rdfXml],
+    ["manchester", manchester],
+  ] as const)
+    expect(patched(text.replaceAll("\n", "\r\n"), format, () => ({ added }))).toBe(
+      patched(text, format, () => ({ added }))?.replaceAll("\n", "\r\n"),
+    )
+})
+
 test("Turtle: a renamed class keeps all that is said about it, however it is written", () => {
   const text = turtle.replace(":Pizza a", "<http://x.org/#Pizza> a")
   expect(patched(text, "turtle", renamed)).toBe(text.replace("<http://x.org/#Pizza> a", ":Pie a"))
@@ -681,6 +703,54 @@ test.each(Object.entries(withNotes))("a comment behind a statement in %s stays t
   const prefix: Axiom = { type: "Prefix", prefix: "", namespace: "http://x.org/#" }
   expect(edited(() => ({ removed: [prefix] }))).toBe(text.replace(/.* # p\n/, ""))
 })
+
+const drinks: Partial<Record<OntologyFormat, string>> = {
+  turtle: `@prefix : <x:> . @prefix owl: <http://www.w3.org/2002/07/owl#> .
+:D owl:equivalentClass [ a owl:Class ; owl:unionOf (
+  :A   # hot
+  :B   # strong
+  :C ) ] .
+`,
+  functional: `Prefix(:=<x:>) Ontology(
+EquivalentClasses(:D ObjectUnionOf(
+  :A   # hot
+  :B   # strong
+  :C )))
+`,
+  manchester: `Prefix: : <x:>
+Ontology:
+Class: :D
+  EquivalentTo:
+  :A   # hot
+  or :B   # strong
+  or :C
+Class: :A
+Class: :B
+Class: :C
+Class: :E
+`,
+  owlxml: `<Ontology xmlns="http://www.w3.org/2002/07/owl#">
+  <EquivalentClasses><Class IRI="x:D"/><ObjectUnionOf>
+  <Class IRI="x:A"/>   <!-- hot -->
+  <Class IRI="x:B"/>   <!-- strong -->
+  <Class IRI="x:C"/> </ObjectUnionOf></EquivalentClasses>
+</Ontology>
+`,
+}
+test.each(Object.entries(drinks))(
+  "comments within an expression stay when it is edited in %s",
+  (name, text) => {
+    const format = name as OntologyFormat
+    const changedTo = (expected: string) =>
+      patched(text, format, ontology => differenceOf(ontology, parseOntology(expected, format).ontology))
+    for (const other of ["A", "B", "C"]) {
+      const expected = text.replace(new RegExp(`(:)${other}`), "$1E")
+      expect(changedTo(expected)).toBe(expected)
+    }
+    const [strong] = /.*strong.*\n/.exec(text)!
+    expect(changedTo(text.replace(strong, ""))).toBe(text.replace(strong, ""))
+  },
+)
 
 test("what a long text no longer says of a name by other words is missed without reading it all", () => {
   const text = `Prefix(:=<http://x.org/#>)

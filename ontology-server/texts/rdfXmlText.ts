@@ -2,6 +2,7 @@ import type { Iri } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { readRdfXml } from "../owl/readRdfXml.ts"
 import { rdf } from "../owl/vocabulary.ts"
+import { isXmlName } from "../owl/xmlText.ts"
 import { changeRdfXml } from "./changeRdfXml.ts"
 import type { CommentStyle, TextRange } from "./comments.ts"
 import { lastUpTo, touching } from "./mentioning.ts"
@@ -79,7 +80,7 @@ export class RdfXmlText implements BlockText {
           /^([\w.-]+:)?\w+(\s*=\s*)(["'])(.*).$/s,
           (_, prefix = "", equals, quote, other) => {
             const written = layout.valueLike(other, now)
-            const isLocal = attribute === "ID" && written.startsWith("#")
+            const isLocal = attribute === "ID" && written.startsWith("#") && isXmlName(written.slice(1))
             const tag = attribute === "ID" && !isLocal ? "about" : attribute
             return `${prefix}${tag}${equals}${quote}${isLocal ? written.slice(1) : written}${quote}`
           },
