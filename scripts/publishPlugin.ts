@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
@@ -11,6 +12,10 @@ const manifest = await readFile(join(root, "desktop/scripts/plugins-manifest.jso
 const plugin = (JSON.parse(manifest) as readonly CataloguedPlugin[]).find(({ pluginId }) => pluginId === id)
 if (!plugin || !dataFolder) {
   console.error("Say which plugin to publish and where: npm run publish-plugin -- sparql-editor DATA_FOLDER")
+  process.exit(1)
+}
+if (!existsSync(join(dataFolder, "projects"))) {
+  console.error(`${dataFolder} is no server's data folder.`)
   process.exit(1)
 }
 await bundlePlugin(id)
