@@ -86,8 +86,10 @@ test("a team from its first account to its last day", async ({ team }) => {
     await button(mia, "Add subclass").click()
     await mia.getByLabel("Class Name").fill("Rosé")
     await setNewPassword(team, "mia", "mia@lab.org")
-    await button(mia, "Create").click()
-    await expect(mia.getByText("Session expired. Please login again.")).toBeVisible()
+    // The page may notice by itself before she goes on.
+    const expired = mia.getByText("Session expired. Please login again.")
+    await button(mia, "Create").or(expired).click()
+    await expect(expired).toBeVisible()
     await signIn(mia, "mia", "New=Passw0rd")
     await expect(mia.getByLabel("Class Name")).toHaveValue("Rosé")
     await button(mia, "Create").click()

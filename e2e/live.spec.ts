@@ -169,10 +169,11 @@ test("three people work on one ontology", async ({ team }) => {
   await test.step("whoever is removed hears nothing more", async () => {
     const heard: string[] = []
     cleo.on("websocket", socket => socket.on("framereceived", ({ payload }) => heard.push(String(payload))))
+    // The notice goes by itself, on a busy machine before the others have seen the edit.
+    const told = expect(cleo.getByText("You no longer have access to this ontology.")).toBeVisible()
     await ask(team, "ann", "DELETE", "/api/workspaces/lab/members/cleo")
     await edit("ann", { type: "createClass", iri: iri("Secret"), label: "Secret" })
-    await expect(classNamed(ben, "Secret")).toBeVisible()
-    await expect(cleo.getByText("You no longer have access to this ontology.")).toBeVisible()
+    await Promise.all([told, expect(classNamed(ben, "Secret")).toBeVisible()])
     await expect(classNamed(cleo, "Secret")).toHaveCount(0)
     expect(heard.join()).not.toContain("Secret")
   })
