@@ -12,7 +12,7 @@ interface Choice<Progress> extends Cases {
   failures: number
 }
 
-/** Fails are forgotten where they would outweigh everything else. */
+/** More do not count: what fails for some things may be right for the next one. */
 const mostFailures = 3
 
 /** Tries out cases, one after the other. Each choice has a number: its place among those that are still open. */

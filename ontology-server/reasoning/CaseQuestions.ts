@@ -2,7 +2,7 @@ import { type Concepts, NOTHING } from "./Concepts.ts"
 import { Worlds } from "./Worlds.ts"
 
 /** Milliseconds for all that is asked at a time, and when some of it has got no answer. */
-const patience = 30_000
+const usualPatience = 30_000
 const patienceAfterFailure = 5000
 
 /** Asks what holds in all worlds, for as long as there is time. */
@@ -10,14 +10,16 @@ export class CaseQuestions {
   /** Some questions got no answer. */
   isCut = false
   readonly #concepts: Concepts
+  readonly #patience: number
   readonly #start = Date.now()
   /** Worlds with something of a kind, and those with all individuals. */
   readonly #alone: Worlds
   readonly #inhabited: Worlds
   #hasIndividuals = false
 
-  constructor(concepts: Concepts) {
+  constructor(concepts: Concepts, patience = usualPatience) {
     this.#concepts = concepts
+    this.#patience = patience
     this.#alone = new Worlds(concepts)
     this.#inhabited = new Worlds(concepts)
   }
@@ -93,8 +95,8 @@ export class CaseQuestions {
   }
 
   #find(worlds: Worlds, ...question: Parameters<Worlds["find"]>): ReturnType<Worlds["find"]> {
-    const left = this.#start + (this.isCut ? patienceAfterFailure : patience) - Date.now()
-    const found = left > 0 ? worlds.find(...question) : undefined
+    const patience = this.isCut ? Math.min(patienceAfterFailure, this.#patience) : this.#patience
+    const found = Date.now() - this.#start < patience ? worlds.find(...question) : undefined
     if (found === undefined) this.isCut = true
     return found
   }

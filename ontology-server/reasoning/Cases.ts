@@ -16,6 +16,9 @@ import { BOTTOM, type PackedTaxonomy, Taxonomy, TOP } from "./Taxonomy.ts"
 /** Conclusions name no more of them. */
 export const mostOutside = 1000
 
+/** Milliseconds for what somebody looks at in passing. */
+const shortPatience = 1000
+
 /** Where an expression belongs, beyond what is known. */
 export interface CasePlace {
   /** Classes above it; undefined when it can have no members. */
@@ -226,7 +229,7 @@ export class Cases {
       property: properties[ends.entityOf(concept)]!,
       target: this.#individuals.names[this.#individuals.entityOf(individual)]!,
     })
-    return new CaseQuestions(concepts)
+    return new CaseQuestions(concepts, shortPatience)
       .ofIndividuals((individual, concept) => {
         if (ends.entityOf(concept) < 0 || this.#individuals.entityOf(individual) < 0) return false
         const { property, target } = relation(individual, concept)

@@ -1,5 +1,8 @@
 import { LINK, type Thing, type World } from "./World.ts"
 
+/** More of them would take memory without being of use. */
+const mostKnown = 10_000
+
 type Concepts = Pick<ReadonlySet<number>, "size" | "has" | "keys">
 
 /** All that decides what a thing needs. */
@@ -63,6 +66,7 @@ export class LikeThings {
   /** Remembers the things of a world that was found: those that are like them can be spared in others. */
   keep(): void {
     const { things } = this.#world
+    if (this.#known.size > mostKnown) return
     for (const thing of things) {
       const likeness = this.#likenessOf(thing)
       if (thing.isGone || thing.isValue || !likeness || this.#spared.has(thing.number)) continue

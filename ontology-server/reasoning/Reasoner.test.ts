@@ -250,6 +250,14 @@ test("trying out all cases after an edit finds what single questions find, nearl
   expect(complete / needed).toBeGreaterThan(0.85)
 })
 
+test("somebody is related to whom they are related to in every case", () => {
+  const axioms =
+    axiomsIn(`ClassAssertion(ObjectUnionOf(ObjectHasValue(:likes :b) ObjectHasValue(:loves :b)) :a)
+    SubObjectPropertyOf(:loves :knows) SubObjectPropertyOf(:likes :knows)`)
+  const { toIndividuals } = new Reasoner([Ontology.of(axioms).snapshot()]).relationsOf("http://x#a")
+  expect(toIndividuals).toEqual([{ property: "http://x#knows", target: "http://x#b" }])
+})
+
 test.skipIf(!konclude)("of either … or nothing is missing, with Konclude and without", async () => {
   let count = 0
   for (const seed of seeds.slice(0, 4)) {
