@@ -86,7 +86,7 @@ export function PluginPlaceholder(props: PluginPlaceholderProps) {
         </div>
       </article>
       <p className="mt-3 text-sm text-faint">
-        Tip: Access all plugins from the <strong>Settings → Plugin Marketplace</strong>
+        Tip: Access all plugins from the <strong>Tools → Plugin Marketplace</strong>
       </p>
     </div>
   )
