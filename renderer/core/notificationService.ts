@@ -111,15 +111,24 @@ export class NotificationService {
   }
 }
 
-function showBrowserNotification({ title, message, duration, during }: NotificationRequest): void {
+function showBrowserNotification({
+  title,
+  message,
+  duration,
+  during,
+  actions = [],
+}: NotificationRequest): void {
   const notification = new Notification(title, {
     body: message,
     icon: "/icon.svg",
     tag: `kelvarin-${Date.now()}`,
+    requireInteraction: during !== undefined,
   })
   notification.onclick = () => {
     window.focus()
     notification.close()
+    // It has room for one.
+    actions[0]?.run()
   }
   const close = () => notification.close()
   if (during) during.then(close, close)
