@@ -259,6 +259,7 @@ export class OpenOntology {
     const open = new OpenOntology(file, stored, { path, log }, touched)
     open.#damage = damageIn(entries, damagedAt, file.path)
     await open.#replay(entries)
+    if (!open.#damage) await open.#text.removeUnknown()
     await OntologyHeader.prepare(open.ontology)
     return open
   }
@@ -811,10 +812,10 @@ export class OpenOntology {
     isUndoStep: boolean,
     publishes?: PublishedText,
   ): Promise<void> {
-    const typed = await this.#text.type(text, since, isUndoStep)
-    const isBehind = this.#text.changed.size > 0
-    const record = { type: "typed", ...typed, time, ...(publishes && { publishes }) } as const
-    await this.#log.append({ ...record, ...(isBehind && { isBehind }) }, undefined, () => {})
+    await this.#text.type(text, since, isUndoStep, typed => {
+      const record = { type: "typed", ...typed, time, ...(publishes && { publishes }) } as const
+      return this.#log.append(record, undefined, () => {})
+    })
     this.#noteText(time, publishes)
   }
 

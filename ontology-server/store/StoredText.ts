@@ -1,4 +1,5 @@
-import { readFile, rm } from "node:fs/promises"
+import { readdir, readFile, rm } from "node:fs/promises"
+import { dirname, join } from "node:path"
 import { crc32 } from "node:zlib"
 import type { ChangesSince } from "../owl/ChangesSince.ts"
 import { inUtf8 } from "../owl/decodeText.ts"
@@ -117,20 +118,31 @@ export class StoredText {
   }
 
   /**
-   * Goes on from a text as somebody has typed it, of which the log has to keep the sign. `since` knows what has changed after the
-   * ontology said the same. Comments that came without a change of the axioms are no undo step and stay when others are undone. No
-   * save may run meanwhile.
+   * Goes on from a text as somebody has typed it, once `keep` has written the record into the log: until then the former one counts.
+   * `since` knows what has changed after the ontology said the same. Comments that came without a change of the axioms are no undo
+   * step and stay when others are undone. No save may run meanwhile.
    */
-  async type(text: Buffer, since: ChangesSince, isUndoStep: boolean): Promise<TypedText> {
+  async type(
+    text: Buffer,
+    since: ChangesSince,
+    isUndoStep: boolean,
+    keep: (typed: TypedText) => Promise<unknown>,
+  ): Promise<void> {
     const sign = signOf(text)
     const path = this.#typedPath(sign)
     await replaceFile(path, text)
+    const endsWay = !isUndoStep || this.#typedChanges !== undefined
+    const changes = endsWay ? this.#changes.inForce() : undefined
+    await keep({
+      text: sign,
+      ...(changes !== undefined && { changes }),
+      ...(since.changed.size > 0 && { isBehind: true }),
+    })
     const former = this.#typed
     this.#typed = path
+    this.#typedChanges = changes
     this.#since = since
-    if (!isUndoStep || this.#typedChanges !== undefined) this.#typedChanges = this.#changes.inForce()
     if (former !== undefined && former !== path) await rm(former, { force: true })
-    return { text: sign, ...(this.#typedChanges !== undefined && { changes: this.#typedChanges }) }
   }
 
   /** The same after a restart, when the ontology says what it said then. */
@@ -145,6 +157,15 @@ export class StoredText {
     const { ontology: said } = await readOntology(text, this.#format)
     const { added, removed } = differenceFrom(said, this.#format, this.#ontology)
     for (const axiom of [...added, ...removed]) this.#since.toggle(this.#ontology.table.intern(axiom))
+  }
+
+  /** Removes typed texts of which a kill has kept the log from knowing. */
+  async removeUnknown(): Promise<void> {
+    const folder = dirname(this.#path)
+    for (const name of await readdir(folder)) {
+      const path = join(folder, name)
+      if (path.startsWith(this.#typedPath("")) && path !== this.#typed) await rm(path, { force: true })
+    }
   }
 
   #typedPath(sign: string): string {

@@ -1,0 +1,38 @@
+import { readdir, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { expect, test } from "vitest"
+import { parseOntology } from "../owl/parseOntology.ts"
+import { temporaryFolder } from "../testServer.ts"
+import { StoredText } from "./StoredText.ts"
+
+const stored = "Ontology(<http://x.org/>\n)\n"
+
+test("the text that somebody has typed stays until the log knows the next one", async () => {
+  const folder = await temporaryFolder()
+  const path = join(folder, "content")
+  await writeFile(path, stored)
+  const { ontology } = parseOntology(stored)
+  const openText = () =>
+    new StoredText(path, "functional", ontology, {
+      inForce: () => "",
+      isWriting: () => false,
+      settled: async () => {},
+      readEdits: async () => [],
+    })
+  const text = openText()
+  const type = (comment: string, keep: () => Promise<void>) =>
+    text.type(Buffer.from(`# ${comment}\n${stored}`), ontology.changesFromNow(), false, keep)
+  await type("first", async () => {})
+  const typed = await readdir(folder)
+  const diskIsFull = type("second", async () => {
+    expect(await readdir(folder)).toEqual(expect.arrayContaining(typed))
+    throw new Error("The disk is full.")
+  })
+  await expect(diskIsFull).rejects.toThrow("full")
+  expect(Buffer.from(await text.now(() => {})).toString()).toBe(`# first\n${stored}`)
+
+  await text.removeUnknown()
+  expect(await readdir(folder)).toEqual(typed)
+  await openText().removeUnknown()
+  expect(await readdir(folder)).toEqual(["content"])
+})
