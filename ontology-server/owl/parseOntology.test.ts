@@ -363,3 +363,15 @@ test("a prefix may hold a dot", () => {
     { type: "AnnotationAssertion", property: x("y"), subject: x("x"), value: x("z") },
   ])
 })
+
+test.each([
+  ["http://x.org/a#", "One", "http://x.org/a#One"],
+  ["http://x.org/a#", "#One", "http://x.org/a#One"],
+  ["http://x.org/a", "#One", "http://x.org/a#One"],
+  ["http://x.org/a", "/One", "http://x.org/a/One"],
+  ["http://x.org/a", ".owl#One", "http://x.org/a.owl#One"],
+])("OWL/XML: the name with which the base %s goes on with %s", (base, written, expected) => {
+  const text = owlXml(`<Declaration><Class IRI="${written}"/></Declaration>`)
+  const { ontology } = parseOntology(text.replace("<Ontology ", `$&xml:base="${base}" `))
+  expect([...ontology.entities("Class")]).toEqual([expected])
+})

@@ -5,7 +5,7 @@ import { languageTag } from "./languageTag.ts"
 import { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { wantedInstead } from "./partsByRole.ts"
-import { resolveIri } from "./resolveIri.ts"
+import { resolveInOwlXml, resolveIri } from "./resolveIri.ts"
 import { quoted } from "./SyntaxFault.ts"
 import { namespaces, owl, rdfs } from "./vocabulary.ts"
 import { XmlNames } from "./XmlNames.ts"
@@ -50,6 +50,7 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader, address: string): 
   const names = new XmlNames(reader)
   const open: Element[] = []
   let base = ""
+  let isBaseTold = false
   const fault = (reason: string, place?: number) => reader.fault(reason, place)
 
   return {
@@ -85,6 +86,7 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader, address: string): 
     if (name !== "Ontology") throw fault(`An ontology is expected instead of ${quoted(name)}`)
     const { ontologyIRI, versionIRI } = attributes
     base = resolveIri(attributes["xml:base"] ?? ontologyIRI ?? "", address)
+    isBaseTold = Boolean(attributes["xml:base"])
     if (ontologyIRI) ontology.add({ type: "OntologyIri", iri: resolveIri(ontologyIRI, base) })
     if (versionIRI) ontology.add({ type: "VersionIri", iri: resolveIri(versionIRI, base) })
   }
@@ -190,7 +192,7 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader, address: string): 
   function readPart(element: Element): number {
     const { name, attributes, text } = element
     if (entities.has(name)) return table.name(iriIn(element, "IRI") ?? unnamed(element))
-    if (name === "IRI") return table.name(resolveIri(text.trim(), base))
+    if (name === "IRI") return table.name(nameOf(text))
     if (name === "AbbreviatedIRI") return table.name(expand(text.trim(), element))
     if (name === "AnonymousIndividual") return table.name(`_:${labelIn(element)}`)
     if (name === "Literal") {
@@ -198,11 +200,7 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader, address: string): 
       const language = written === "" ? "" : languageTag(written)
       if (language === undefined)
         throw fault(`${quoted(written)} is no language tag, such as “en-US”`, element.place)
-      return table.literal(
-        text,
-        language,
-        datatypeIRI ? table.name(resolveIri(datatypeIRI, base)) : undefined,
-      )
+      return table.literal(text, language, datatypeIRI ? table.name(nameOf(datatypeIRI)) : undefined)
     }
     const type = name === "FacetRestriction" ? "Facet" : name
     if (!Object.hasOwn(expressionFields, type)) throw fault(`${quoted(name)} is no expression`, element.place)
@@ -218,8 +216,12 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader, address: string): 
 
   function iriIn(element: Element, attribute: string): string | undefined {
     const { [attribute]: iri, abbreviatedIRI } = element.attributes
-    if (iri !== undefined) return resolveIri(iri, base)
+    if (iri !== undefined) return nameOf(iri)
     return abbreviatedIRI === undefined ? undefined : expand(abbreviatedIRI, element)
+  }
+
+  function nameOf(reference: string): string {
+    return resolveInOwlXml(reference, base, isBaseTold)
   }
 
   function expand(name: string, element: Element): string {

@@ -32,6 +32,16 @@ export function resolveIri(written: string, ownBase: Iri): Iri {
   return `${start}${withoutDots(ownPath.startsWith("/") ? ownPath : folder + ownPath)}${ownQuery ?? ""}${fragment}`
 }
 
+/**
+ * The same in OWL/XML, where programs leave out the `xml:base` with which an IRI begins: "One" in "http://x.org/a#" is
+ * "http://x.org/a#One", and "/One" in "http://x.org/a" is "http://x.org/a/One".
+ */
+export function resolveInOwlXml(written: string, base: Iri, isTold: boolean): Iri {
+  const reference = withoutBlanks(written)
+  const isAppended = isTold && !hasScheme(reference) && !(reference.startsWith("#") && base.includes("#"))
+  return isAppended ? base + reference : resolveIri(reference, base)
+}
+
 function withoutDots(path: string): string {
   if (!path.includes("./") && !path.endsWith("/.") && !path.endsWith("/..")) return path
   const segments: string[] = []

@@ -1,6 +1,6 @@
 import type { Iri } from "../owl/axioms.ts"
 import { readOwlXml } from "../owl/readOwlXml.ts"
-import { resolveIri } from "../owl/resolveIri.ts"
+import { resolveInOwlXml } from "../owl/resolveIri.ts"
 import { axiomElement } from "../owl/writeOwlXml.ts"
 import { attributeText, elementText } from "../owl/xmlText.ts"
 import type { TextRange } from "./comments.ts"
@@ -32,7 +32,9 @@ export const openOwlXml: TextPatcher = function* (bytes) {
     prefixes.push({ start: starts[first]!, end: ends[first]!, prefix: prefix! })
     declared.set(prefix!, namespace!)
   }
-  const base = entities.attribute(rootTag, "xml:base") ?? entities.attribute(rootTag, "ontologyIRI") ?? ""
+  const toldBase = entities.attribute(rootTag, "xml:base")
+  const base = toldBase ?? entities.attribute(rootTag, "ontologyIRI") ?? ""
+  const resolve = (reference: string) => resolveInOwlXml(reference, base, Boolean(toldBase))
   const scope = new NameScope(0, base, declared)
   const isHeader = (start: number) =>
     /^<(?:\w+:)?(?:Import|Annotation)[\s>]/.test(bytes.toString("latin1", start, start + 40))
@@ -44,10 +46,16 @@ export const openOwlXml: TextPatcher = function* (bytes) {
     head: root,
   }
   const headerCount = rows.headerCount < 0 ? rows.starts.length : rows.headerCount
-  return new RowText(bytes, owlXmlFormat(bytes, { ...rows, headerCount }, scope, entities))
+  return new RowText(bytes, owlXmlFormat(bytes, { ...rows, headerCount }, scope, entities, resolve))
 }
 
-function owlXmlFormat(bytes: Buffer, rows: Rows, scope: NameScope, entities: XmlEntities): RowFormat {
+function owlXmlFormat(
+  bytes: Buffer,
+  rows: Rows,
+  scope: NameScope,
+  entities: XmlEntities,
+  resolve: (reference: string) => Iri,
+): RowFormat {
   const { base } = scope
   const example = bytes.toString("utf8", rows.head.end, rows.head.end + exampleLength)
   const usesRelative = isRelative.test(example)
@@ -62,7 +70,7 @@ function owlXmlFormat(bytes: Buffer, rows: Rows, scope: NameScope, entities: Xml
 
   const attributeOf = (iri: Iri): string => {
     const relative = usesRelative && base !== "" && iri.startsWith(base) ? iri.slice(base.length) : ""
-    if (relative !== "" && resolveIri(relative, base) === iri) return `IRI="${attributeText(relative)}"`
+    if (relative !== "" && resolve(relative) === iri) return `IRI="${attributeText(relative)}"`
     const short = usesPrefixes ? scope.shortNameOf(iri) : undefined
     return short === undefined ? `IRI="${attributeText(iri)}"` : `abbreviatedIRI="${short}"`
   }
@@ -82,7 +90,7 @@ function owlXmlFormat(bytes: Buffer, rows: Rows, scope: NameScope, entities: Xml
       const text = bytes.toString("latin1", start, end)
       const iriOf = (name: string, written: string) => {
         const value = entities.resolve(Buffer.from(written, "latin1").toString())
-        return /^abb/i.test(name) ? scope.resolve(value) : resolveIri(value, base)
+        return /^abb/i.test(name) ? scope.resolve(value) : resolve(value)
       }
       for (const { 0: whole, 1: element, 2: value = "", index } of text.matchAll(tag)) {
         const place = { start: start + index, end: start + index + whole.length }
