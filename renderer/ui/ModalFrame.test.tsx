@@ -67,6 +67,35 @@ test("keeps the focus inside, lets only the topmost dialog read Escape, and give
   expect(document.activeElement).toBe(opener)
 })
 
+test("the list that took the place of what opened the dialog gets the focus", async () => {
+  render(<FirstEntry />)
+  await userEvent.click(screen.getByRole("button", { name: "Create the first" }))
+  await userEvent.click(screen.getByRole("button", { name: "Create" }))
+  await userEvent.keyboard("{Escape}")
+  expect(document.activeElement).toBe(screen.getByRole("listbox"))
+})
+
+function FirstEntry() {
+  const [isOpen, setOpen] = useState(false)
+  const [isMade, setMade] = useState(false)
+  return (
+    <section>
+      <div>
+        {isMade ? (
+          <div role="listbox" tabIndex={0} />
+        ) : (
+          <Button onClick={() => setOpen(true)}>Create the first</Button>
+        )}
+      </div>
+      {isOpen && (
+        <ModalFrame title="Entry" onClose={() => setOpen(false)}>
+          <Button onClick={() => setMade(true)}>Create</Button>
+        </ModalFrame>
+      )}
+    </section>
+  )
+}
+
 function Screen() {
   const [open, setOpen] = useState<readonly string[]>([])
   return (

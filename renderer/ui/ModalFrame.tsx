@@ -3,7 +3,7 @@ import { type ReactNode, type Ref, useEffect, useId, useLayoutEffect, useRef, us
 import { createPortal } from "react-dom"
 import { classNames } from "./classNames.ts"
 import { IconButton } from "./IconButton.tsx"
-import { keepFocusInside } from "./keepFocusInside.ts"
+import { keepFocusInside, rememberFocus } from "./keepFocusInside.ts"
 
 export interface ModalFrameProps {
   readonly title: ReactNode
@@ -64,7 +64,7 @@ export function ModalFrame({
   const [layer] = useState(() => Symbol("dialog"))
   const [depth, setDepth] = useState(0)
   // Later the focus may be in one of the dialog's own fields.
-  const [focusBefore] = useState(() => document.activeElement)
+  const [returnFocus] = useState(rememberFocus)
   const latest = useRef({ onClose, closesOnEscape })
   latest.current = { onClose, closesOnEscape }
 
@@ -75,9 +75,9 @@ export function ModalFrame({
     if (element && !element.contains(document.activeElement)) (firstField(element) ?? element).focus()
     return () => {
       openLayers.splice(openLayers.indexOf(layer), 1)
-      if (focusBefore instanceof HTMLElement && focusBefore.isConnected) focusBefore.focus()
+      returnFocus()
     }
-  }, [layer, focusBefore])
+  }, [layer, returnFocus])
 
   useEffect(() => {
     const isOnTop = () => openLayers.at(-1) === layer

@@ -6,10 +6,7 @@
 export function keepFocusInside(part: HTMLElement | null, isLost = isGone): () => void {
   const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
     if (relatedTarget || !(target instanceof HTMLElement)) return
-    const around: HTMLElement[] = []
-    for (let place = target.parentElement; place && part?.contains(place); place = place.parentElement) {
-      around.push(place)
-    }
+    const around = placesAround(target).filter(place => part?.contains(place))
     queueMicrotask(() => {
       if (!isLost(target)) return
       for (const place of [...around.map(homeIn), part]) {
@@ -20,6 +17,25 @@ export function keepFocusInside(part: HTMLElement | null, isLost = isGone): () =
   }
   part?.addEventListener("focusout", onFocusOut)
   return () => part?.removeEventListener("focusout", onFocusOut)
+}
+
+/** Gives the focus back to what has it now or, once that is gone, to the nearest list around its place. */
+export function rememberFocus(): () => void {
+  const before = document.activeElement
+  const around = before ? placesAround(before) : []
+  return () => {
+    const place = before?.isConnected ? before : around.map(homeIn).find(home => home?.isConnected)
+    if (place instanceof HTMLElement) place.focus()
+  }
+}
+
+/** Everything that holds the element inside the page, the nearest first. */
+function placesAround(element: Element): readonly HTMLElement[] {
+  const around: HTMLElement[] = []
+  for (let place = element.parentElement; place && place !== document.body; place = place.parentElement) {
+    around.push(place)
+  }
+  return around
 }
 
 function isGone(element: HTMLElement): boolean {
