@@ -172,9 +172,10 @@ function useUndoKeys(isActive: boolean, onUndo: () => void, onRedo: () => void):
     const onKeyDown = (event: KeyboardEvent) => {
       if (!(event.ctrlKey || event.metaKey) || event.altKey) return
       const key = event.key.toLowerCase()
-      if ((key !== "z" && key !== "y") || isTextField(event.target) || isDialogOpen()) return
+      if ((key !== "z" && key !== "y") || isTextField(event.target)) return
+      // The browser would take back what was typed last anywhere, such as in a search behind a dialog.
       event.preventDefault()
-      if (event.repeat) return
+      if (event.repeat || isDialogOpen()) return
       if (key === "z" && !event.shiftKey) undo()
       else redo()
     }

@@ -1,4 +1,4 @@
-import { act, render, screen } from "@testing-library/react"
+import { act, fireEvent, render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { apiClient } from "../../core/apiClient.ts"
@@ -55,6 +55,9 @@ test("a refusal is explained, can be put aside and comes back from the chip", as
   await screen.findByText(
     "Other items still use it, so it can't be removed yet. (2 classes still refer to Pizza.)",
   )
+  // The keys undo nothing behind it: neither an edit nor, as the browser would, what was typed in a field there.
+  expect(fireEvent.keyDown(screen.getByRole("dialog"), { key: "z", ctrlKey: true })).toBe(false)
+  expect(undoRunController.getSnapshot().pending).toBe(1)
   // Its cross is a "Close" too.
   await user.click(screen.getAllByRole("button", { name: "Close" }).at(-1) ?? document.body)
   expect(screen.queryByRole("dialog")).toBeNull()
