@@ -41,7 +41,7 @@ test("an ontology says what it is, and an import that cannot be had is repaired"
     }
     await annotate("菜单", "zh-Hans")
     await annotate("Menu", "")
-    await expect(page.getByText("Datatype: zh-Hans")).toBeVisible()
+    await expect(page.getByText("Language: zh-Hans")).toBeVisible()
   })
 
   await test.step("a prefix", async () => {

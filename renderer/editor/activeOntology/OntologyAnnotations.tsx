@@ -49,7 +49,7 @@ function AnnotationCard({
   readonly onEdit: () => void
 }) {
   const onDelete = useEditorScreen(model => model.handleDeleteOntologyAnnotation)
-  const { propertyIri, value, datatype } = annotation
+  const { propertyIri, value, language, datatype } = annotation
   const name = localName(propertyIri)
   return (
     <li className="group gap-2 px-4 py-0.5 focus-within:bg-hover hover:bg-hover @min-[480px]:flex">
@@ -62,7 +62,11 @@ function AnnotationCard({
       <div className="flex min-w-0 items-start gap-2">
         <div className="min-w-0 select-text">
           <p className="max-w-[90ch] wrap-break-word whitespace-pre-wrap">{value}</p>
-          {datatype && <p className="text-sm text-faint">Datatype: {prefixedName(datatype)}</p>}
+          {datatype && (
+            <p className="text-sm text-faint">
+              {language ? `Language: ${language}` : `Datatype: ${prefixedName(datatype)}`}
+            </p>
+          )}
         </div>
         {canEdit && (
           <span className="flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
