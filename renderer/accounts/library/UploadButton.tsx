@@ -18,7 +18,8 @@ export function UploadButton({ canUpload, isUploading, onFiles, ...button }: Upl
       <Button
         {...button}
         icon={<Upload size={15} className={isUploading ? "animate-bounce" : undefined} />}
-        disabled={!canUpload || isUploading}
+        disabled={!canUpload}
+        aria-disabled={isUploading}
         onClick={() => input.current?.click()}
       />
       {canUpload && (
