@@ -217,7 +217,10 @@ export class OntologyImports {
       try {
         const content = local?.content ?? (isFileName ? undefined : await this.#load(iri))
         if (!content)
-          return { status: "declaredOnly", reason: "There is no file with this name in the project." }
+          return {
+            status: "declaredOnly",
+            reason: "There is no file with this name in the project. Upload it there to include its content.",
+          }
         // Only what can be read is kept.
         await readOntology(Uint8Array.from(content), undefined, iri)
         await mkdir(join(file.folder, "imports"), { recursive: true })
