@@ -2,6 +2,7 @@ import { ArrowRight, FileText } from "lucide-react"
 import { useId } from "react"
 import { Button } from "../../ui/Button.tsx"
 import { CheckBox } from "../../ui/CheckBox.tsx"
+import { chooseOnEnter } from "../../ui/chooseOnEnter.ts"
 import { Select } from "../../ui/Select.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { StepButtons, StepHeading } from "./StepParts.tsx"
@@ -51,6 +52,7 @@ export function ChooseSource({
           type="file"
           className="sr-only"
           accept={accepted}
+          onKeyDown={chooseOnEnter}
           onChange={event => {
             const [picked] = event.target.files ?? []
             if (picked) setFile(picked)

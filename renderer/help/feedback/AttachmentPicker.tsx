@@ -1,5 +1,6 @@
 import { FileImage, FileText, FileVideo, Network, Paperclip, X } from "lucide-react"
 import { useEffect, useRef, useState } from "react"
+import { chooseOnEnter } from "../../ui/chooseOnEnter.ts"
 import { classNames } from "../../ui/classNames.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { Notice } from "../../ui/Notice.tsx"
@@ -90,6 +91,7 @@ export function AttachmentPicker({
           className="sr-only"
           disabled={disabled}
           accept={attachmentAcceptList}
+          onKeyDown={chooseOnEnter}
           onChange={event => {
             add([...(event.target.files ?? [])])
             // The same file can be chosen again after it was removed.
