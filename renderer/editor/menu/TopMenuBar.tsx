@@ -31,6 +31,7 @@ const menus: readonly { readonly title: string; readonly Menu: ComponentType<Men
 ]
 
 const TITLES = ".kelvarin-top-menu-button"
+const FIRST_ENTRY = "[role=menu] [role^=menuitem]:not(:disabled)"
 
 /** The menus and the search. The menus leave the focus alone, so that Edit still acts on the text field before. */
 export function TopMenuBar() {
@@ -58,6 +59,13 @@ export function TopMenuBar() {
     document.addEventListener("mousedown", onMouseDown)
     return () => document.removeEventListener("mousedown", onMouseDown)
   }, [])
+
+  /** Whoever opens a menu by a key is taken to its first entry. */
+  const entersMenu = useRef(false)
+  useEffect(() => {
+    if (openMenu && entersMenu.current) bar.current?.querySelector<HTMLElement>(FIRST_ENTRY)?.focus()
+    entersMenu.current = false
+  }, [openMenu])
 
   const press = (title: string) => {
     const isOpening = openMenu !== title || slidTo.current === title
@@ -89,8 +97,10 @@ export function TopMenuBar() {
     } else if (key === "Escape" && openMenu) {
       focusTitle(openMenu)
       setOpenMenu(null)
-    } else if (key === "ArrowDown" && !openMenu) press(menus[focused]!.title)
-    else if (openMenu) return moveFocus(event)
+    } else if (key === "ArrowDown" && !openMenu) {
+      entersMenu.current = true
+      press(menus[focused]!.title)
+    } else if (openMenu) return moveFocus(event)
     else return
     event.preventDefault()
   }
@@ -104,7 +114,10 @@ export function TopMenuBar() {
             type="button"
             aria-haspopup="menu"
             aria-expanded={openMenu === title}
-            onClick={() => press(title)}
+            onClick={event => {
+              entersMenu.current = event.detail === 0
+              press(title)
+            }}
             onPointerEnter={() => {
               if (!openMenu || openMenu === title) return
               press(title)

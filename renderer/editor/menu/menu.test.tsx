@@ -63,7 +63,7 @@ test("arrow keys go through the menus and their entries, Escape leaves them", as
   screen.getByRole("button", { name: "File" }).focus()
   await userEvent.keyboard("{ArrowDown}{ArrowRight}{Escape}")
   expect([screen.queryByRole("menu"), document.activeElement?.textContent]).toEqual([null, "Edit"])
-  await userEvent.keyboard("{ArrowLeft}{ArrowDown}{ArrowDown}{Enter}")
+  await userEvent.keyboard("{ArrowLeft}{Enter}{Enter}")
   expect(store.getState().dialogs.openFile).toBeDefined()
   expect(document.activeElement?.textContent).toBe("File")
 })
