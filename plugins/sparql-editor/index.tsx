@@ -33,7 +33,7 @@ WHERE {
   ?class a owl:Class .
   OPTIONAL { ?class rdfs:label ?label }
 }
-ORDER BY ?label
+ORDER BY ?class
 LIMIT 100`
 
 export default function SparqlEditor({

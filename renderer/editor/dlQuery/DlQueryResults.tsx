@@ -35,11 +35,13 @@ export function DlQueryResults({ run }: { readonly run: DlQueryRun }) {
     <section aria-label="Query Results" className="flex min-h-0 flex-1 flex-col border-t border-line pt-2">
       <header className="flex flex-wrap items-center gap-2 pb-2">
         <h3 className="font-semibold">Query Results</h3>
-        {result && (
-          <Badge>
-            {count.toLocaleString()} {count === 1 ? "result" : "results"} in {result.executionTime}ms
-          </Badge>
-        )}
+        <span role="status">
+          {result && (
+            <Badge>
+              {count.toLocaleString()} {count === 1 ? "result" : "results"} in {result.executionTime}ms
+            </Badge>
+          )}
+        </span>
         <span className="ml-auto flex gap-2">
           {result && <CopyButton text={resultsAsText(result.results)} />}
           <SearchInput placeholder="Filter results..." value={filter} onChange={setFilter} className="w-44" />
