@@ -325,6 +325,7 @@ export function SourceField({
     <textarea
       ref={field}
       aria-label="Source text"
+      aria-description="Escape leads out of the text."
       data-unsaved={isUnsaved || undefined}
       data-focus-home
       className="code-field"
