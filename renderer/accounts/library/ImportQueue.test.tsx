@@ -97,8 +97,19 @@ test("nobody asks what the live connection tells, and the figures are polled aga
   const status = { projectId: "a", status: "QUEUED", queuePosition: 1 } as const
   await act(async () => void firePageEvent("queueStatusUpdate", status))
   await pass(60_000)
-  expect(server.requests).toHaveLength(2)
+  expect([server.requests.length, asked()]).toEqual([3, 2])
   act(detachReasoningJobTopics)
   await pass(3000)
-  expect(asked()).toBe(3)
+  expect(asked()).toBe(4)
+})
+
+test("an import that ended just before the live connection listened is not shown for ever", async () => {
+  server.answer({ [STATS]: { activeImports: 1, queuedImports: 0 } })
+  attachReasoningJobTopics(() => () => {})
+  render(<ImportQueueStats />)
+  await pass(0)
+  expect(screen.getByRole("status").textContent).toBe("1 processing")
+  server.answer({ [STATS]: { activeImports: 0, queuedImports: 0 } })
+  await pass(3000)
+  expect(screen.queryByRole("status")).toBeNull()
 })

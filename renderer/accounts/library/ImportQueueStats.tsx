@@ -25,6 +25,7 @@ export function ImportQueueStats({ visible = true }: { readonly visible?: boolea
     let timer: ReturnType<typeof setTimeout> | undefined
     let isShown = true
     let backOff = 0
+    let isAskedTwice = false
 
     const ask = async () => {
       const pause = await fetchFigures().then(
@@ -41,8 +42,10 @@ export function ImportQueueStats({ visible = true }: { readonly visible?: boolea
         },
       )
       clearTimeout(timer)
-      // A live connection tells of every change.
-      if (isShown && (backOff > 0 || !isReasoningPushConnected())) timer = setTimeout(ask, pause)
+      // A live connection tells of every change, but the first may have come just before it listened.
+      const isToldLive = isReasoningPushConnected() && (isAskedTwice || pause === IDLE_INTERVAL)
+      isAskedTwice = isReasoningPushConnected()
+      if (isShown && (backOff > 0 || !isToldLive)) timer = setTimeout(ask, pause)
     }
 
     const onMessage = (event: MessageEvent<HostToPageMessage>) => {
@@ -52,7 +55,10 @@ export function ImportQueueStats({ visible = true }: { readonly visible?: boolea
     }
     window.addEventListener("message", onMessage)
     const unsubscribe = onPageEvent("queueStatsUpdate", setFigures)
-    const unfollow = onReasoningPushStateChange(() => void ask())
+    const unfollow = onReasoningPushStateChange(() => {
+      isAskedTwice = false
+      void ask()
+    })
     void ask()
     return () => {
       isShown = false
