@@ -1,8 +1,8 @@
 import { app, BrowserWindow, dialog } from "electron"
-import { undoRedoKind } from "../services/UndoShortcut.ts"
 import { draftRequests, mayClose } from "./DraftCheck.ts"
 import { openOutside } from "./openOutside.ts"
 import { sendToPage } from "./sendToPage.ts"
+import { undoRedoKind } from "./UndoShortcut.ts"
 
 export interface MainWindowOptions {
   /** Where the page is loaded from; it may go nowhere else. */

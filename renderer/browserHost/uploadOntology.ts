@@ -2,7 +2,6 @@ import type { HostToPageMessages, PageToHostMessage } from "../../protocol/hostM
 import { withoutExtension } from "../../protocol/ontologyFiles.ts"
 import type { ProjectFile } from "../../protocol/routes/files.ts"
 import { type RouteAddress, routeAddress } from "../../protocol/routes/routeAddress.ts"
-import { workspaceIdFromToken } from "../collaboration/workspaceIdFromToken.ts"
 import { getGatewayUrl } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
 import { exportAuthHeaders as authHeaders } from "../core/exportDownload.ts"
@@ -11,6 +10,7 @@ import { readField, readText } from "../core/readField.ts"
 import { fieldIn, listIn, textIn } from "../core/serverAnswers.ts"
 import { injectMissingNamespaces } from "./injectMissingNamespaces.ts"
 import { type UploadResult, uploadBlobInChunks, uploadWithProgress } from "./uploads.ts"
+import { workspaceIdFromToken } from "./workspaceIdFromToken.ts"
 
 const MEBIBYTE = 1024 * 1024
 /** In base64 characters: larger texts are not worth the memory that a repair takes. */

@@ -2,7 +2,7 @@ import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { reportUploadProgress, type UploadProgress } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
-import { sha256Hex } from "../editing/sha256Hex.ts"
+import { sha256Hex } from "./sha256Hex.ts"
 
 export interface UploadResult {
   readonly ok: boolean

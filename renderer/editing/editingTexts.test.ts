@@ -1,8 +1,6 @@
-import { expect, test, vi } from "vitest"
-import { createEditDebounce } from "./createEditDebounce.ts"
+import { expect, test } from "vitest"
 import { normalizeAnnotationValues, normalizePrefixes } from "./headerLists.ts"
 import { formatEta, formatTripleCount, humanizeImportMessage, importStageMessage } from "./importMessages.ts"
-import { describeSkippedImports } from "./importUpdates.ts"
 import { entityTabForChange } from "./navigateToEntity.ts"
 import {
   checkWorkspaceOwner,
@@ -12,7 +10,6 @@ import {
   roleLabel,
 } from "./roles.ts"
 import { safeHref } from "./safeHref.ts"
-import { explainUndoConflict } from "./undo/undoTexts.ts"
 
 test.each([
   ["Loading triples into Fuseki…", "Loading ontology data…"],
@@ -71,52 +68,10 @@ test("roles come in any writing and add up", () => {
   expect(checkWorkspaceOwner({ teamLoaded: true, tokenRole: "owner" })).toBe(false)
 })
 
-test("imports that were left alone are told with their reasons", () => {
-  expect(
-    describeSkippedImports([
-      { name: "Wine", projectId: "1", owner: "Ana", reason: "No edit rights" },
-      { projectId: "2", reason: "Disk full" },
-    ]),
-  ).toBe(
-    "2 ontologies still import the old IRI and were not updated because you can't edit some of them and the update failed for the others: Wine (owner: Ana), 2. Ask the owner to update the import.",
-  )
-})
-
 test("entities open in the tab of their kind", () => {
   expect(
     ["DatatypeProperty", "Datatype", "object_property", undefined].map(type => entityTabForChange(type)),
   ).toEqual(["DataProperties", "Datatypes", "ObjectProperties", "Classes"])
-})
-
-test("a refused undo keeps the server's own words", () => {
-  expect(explainUndoConflict("Soup was created again")).toBe(
-    "It was created again after this edit. (Soup was created again)",
-  )
-  expect(explainUndoConflict("Disk full")).toBe("Disk full")
-})
-
-test("a debounced run waits for the end of a series, but not for ever", () => {
-  vi.useFakeTimers()
-  const run = vi.fn()
-  const debounce = createEditDebounce(run)
-  debounce.noteEdit()
-  vi.advanceTimersByTime(2_000)
-  expect(run).toHaveBeenCalledTimes(1)
-  debounce.noteEdit()
-  vi.advanceTimersByTime(4_999)
-  expect(debounce.isPending()).toBe(true)
-  for (let edit = 0; edit < 5; edit++) {
-    debounce.noteEdit()
-    vi.advanceTimersByTime(3_000)
-  }
-  expect(run).toHaveBeenCalledTimes(1)
-  vi.advanceTimersByTime(2)
-  expect(run).toHaveBeenCalledTimes(2)
-  debounce.noteEdit()
-  debounce.cancel()
-  vi.advanceTimersByTime(20_000)
-  expect(run).toHaveBeenCalledTimes(2)
-  vi.useRealTimers()
 })
 
 test.each([

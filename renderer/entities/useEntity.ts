@@ -4,9 +4,9 @@ import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { isBuiltin } from "../ontology/builtinEntities.ts"
 import type { ClassItem } from "../ontology/classItem.ts"
 import type { EntityItem, EntityKind, EntitySubject, UpdateEntity } from "../ontology/entityItem.ts"
-import { isOutdated } from "../ontology/isOutdated.ts"
 import { EntityReadings } from "./EntityReadings.ts"
 import { type EntityContent, entityReaders, renamedTo } from "./entityReaders.ts"
+import { isOutdated } from "./isOutdated.ts"
 import { useReading } from "./useReading.ts"
 
 /** Quick moves through the tree ask little about the entities that they pass. */

@@ -1,12 +1,12 @@
 import type { ReactNode } from "react"
 import type { UndoRefusal } from "../../../protocol/routes/undo.ts"
 import { RevertPullRequestDialog } from "../../collaboration/pullRequests/RevertPullRequestDialog.tsx"
-import { explainUndoConflict } from "../../editing/undo/undoTexts.ts"
 import type { UndoMenuModel } from "../../editing/undo/useOntologyUndo.ts"
 import type { UndoRunStatus } from "../../editing/undo/useUndoRunStatus.ts"
 import { Button } from "../../ui/Button.tsx"
 import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
+import { explainUndoConflict } from "./undoTexts.ts"
 
 interface UndoConflictDialogProps {
   readonly status: UndoRunStatus

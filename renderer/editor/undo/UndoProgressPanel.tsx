@@ -1,8 +1,8 @@
 import { navigateToEntity } from "../../editing/navigateToEntity.ts"
-import { explainUndoConflict } from "../../editing/undo/undoTexts.ts"
 import type { UndoMenuModel } from "../../editing/undo/useOntologyUndo.ts"
 import type { UndoRunStatus } from "../../editing/undo/useUndoRunStatus.ts"
 import { Button } from "../../ui/Button.tsx"
+import { explainUndoConflict } from "./undoTexts.ts"
 
 /** What a run of undos is doing, what waits and what is done. */
 export function UndoProgressPanel({

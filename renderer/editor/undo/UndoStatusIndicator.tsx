@@ -1,6 +1,5 @@
 import { CircleCheck, CirclePause } from "lucide-react"
 import { useEffect, useState } from "react"
-import { undoStatusText } from "../../editing/undo/undoTexts.ts"
 import type { UndoMenuModel } from "../../editing/undo/useOntologyUndo.ts"
 import { type UndoRunStatus, useUndoRunStatus } from "../../editing/undo/useUndoRunStatus.ts"
 import { Button } from "../../ui/Button.tsx"
@@ -9,6 +8,7 @@ import { Spinner } from "../../ui/Spinner.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import { UndoConflictDialog } from "./UndoConflictDialog.tsx"
 import { UndoProgressPanel } from "./UndoProgressPanel.tsx"
+import { undoStatusText } from "./undoTexts.ts"
 
 /** The menu bar's chip for a run of undos, with its panel and the dialog that opens when the run pauses. */
 export function UndoStatusIndicator({ menu }: { readonly menu?: UndoMenuModel }) {

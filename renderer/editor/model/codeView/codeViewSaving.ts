@@ -1,7 +1,7 @@
 import { firePageEvent } from "../../../../protocol/pageEvents.ts"
 import type { SourceRefusal } from "../../../../protocol/routes/source.ts"
-import { describeJsonError } from "../../../citations/describeJsonError.ts"
 import type { CodeFormat } from "../../../codeview/codeFormats.ts"
+import { describeJsonError } from "../../../codeview/describeJsonError.ts"
 import { findXmlError } from "../../../codeview/findXmlError.ts"
 import { lineNaming } from "../../../codeview/lineNaming.ts"
 import type { LintIssue } from "../../../codeview/linter/checkDeclaredIris.ts"

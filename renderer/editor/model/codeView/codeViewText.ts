@@ -1,5 +1,4 @@
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
-import { describeJsonError } from "../../../citations/describeJsonError.ts"
 import { type CodeFormat, maxCodeViewBytes } from "../../../codeview/codeFormats.ts"
 import {
   type CodeViewPage,
@@ -8,6 +7,7 @@ import {
   previewOf,
   toContentPageInfo,
 } from "../../../codeview/contentPages.ts"
+import { describeJsonError } from "../../../codeview/describeJsonError.ts"
 import { EditHistory, editBetween } from "../../../codeview/EditHistory.ts"
 import { lineNaming } from "../../../codeview/lineNaming.ts"
 import { SourceText } from "../../../codeview/SourceText.ts"

@@ -5,11 +5,11 @@ import { downloadBlob } from "../../../core/downloadBlob.ts"
 import { isDraftRequestMode, requestAddress } from "../../../core/draftRequests.ts"
 import { getAuthHeaders, resolveUserId } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { checkRulesInExport } from "../../../editing/checkRulesInExport.ts"
-import { exportThroughHost, type HostExportOutcome } from "../../hostExport.ts"
 import { exportFileName } from "../../menu/exportFileName.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+import { checkRulesInExport } from "./checkRulesInExport.ts"
+import { exportThroughHost, type HostExportOutcome } from "./hostExport.ts"
 
 export interface ExportGroup {
   readonly ofScreen: {

@@ -4,10 +4,10 @@ import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { stateGeneralAxiom } from "../../../editing/generalAxioms.ts"
 import { literalTags } from "../../../editing/headerLists.ts"
-import { describeSkippedImports, describeUpdatedImports } from "../../../editing/importUpdates.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { GeneralClassAxiom } from "../types.ts"
 import { editHeader, type HeaderRequest, tellOutcome } from "./editHeader.ts"
+import { describeSkippedImports, describeUpdatedImports } from "./importUpdates.ts"
 
 /** What the tab "Active Ontology" and its dialogs do, apart from imports. */
 export interface HeaderEditGroup {

@@ -1,7 +1,6 @@
 import type { InferredAxiom } from "../../../../protocol/routes/reasoning.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { createEditDebounce } from "../../../editing/createEditDebounce.ts"
 import type { ClassificationResult } from "../../../editing/reasoning/ReasonerSnapshot.ts"
 import {
   invalidateReasonerSnapshots,
@@ -19,6 +18,7 @@ import { allAsserted } from "../trees/shownKind.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { type Classified, classify, findInferredAxioms } from "./classify.ts"
 import { contradictsItself } from "./consistency.ts"
+import { createEditDebounce } from "./createEditDebounce.ts"
 import { loadMissingTrees, showInferredTrees } from "./inferredTrees.ts"
 import { cancelReasoning, startReasoning } from "./reasoningWork.ts"
 

@@ -1,5 +1,5 @@
-import { apiClient } from "../core/apiClient.ts"
-import { notificationService } from "../core/notificationService.ts"
+import { apiClient } from "../../../core/apiClient.ts"
+import { notificationService } from "../../../core/notificationService.ts"
 
 /** Warns when the ontology holds rules or other statements that the export's format loses. The export does not wait for it. */
 export async function checkRulesInExport(apiBase: string, projectId: string, format: string): Promise<void> {

@@ -1,4 +1,4 @@
-import { lineColumnAt } from "./citationNodes.ts"
+import { lineColumnAt } from "../citations/citationNodes.ts"
 
 /** Why a text is no JSON, with the place where the parser names one; null for a blank or sound text. */
 export function describeJsonError(text: string): string | null {

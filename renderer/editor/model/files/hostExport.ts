@@ -1,5 +1,5 @@
-import type { HostToPageMessage, PageToHostMessages } from "../../protocol/hostMessages.ts"
-import { isTrustedMessage } from "../core/hostEnvironment.ts"
+import type { HostToPageMessage, PageToHostMessages } from "../../../../protocol/hostMessages.ts"
+import { isTrustedMessage } from "../../../core/hostEnvironment.ts"
 
 const TIME_LIMIT = 3_600_000
 

@@ -1,4 +1,4 @@
-import type { UndoRunStatus } from "./useUndoRunStatus.ts"
+import type { UndoRunStatus } from "../../editing/undo/useUndoRunStatus.ts"
 
 /** What the status chip says. */
 export function undoStatusText(status: UndoRunStatus): string {
