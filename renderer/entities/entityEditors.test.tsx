@@ -163,7 +163,10 @@ test("definitions that could not be read do not look like none", async () => {
   await screen.findByText(/^No datatype definitions/)
 })
 
-test("what could not be read is read again when the server is back", async () => {
+test.each([
+  ["the server", () => firePageEvent("collaborationReconnected", { timestamp: 0 })],
+  ["the network", () => window.dispatchEvent(new Event("online"))],
+])("what could not be read is read again when %s is back", async (_, comeBack) => {
   let isBroken = true
   openEditor("Datatypes", {
     "GET /api/ontology/datatypes/definitions/": () => {
@@ -173,7 +176,7 @@ test("what could not be read is read again when the server is back", async () =>
   })
   await screen.findByText(/The disk is full/)
   isBroken = false
-  act(() => firePageEvent("collaborationReconnected", { timestamp: 0 }))
+  act(() => void comeBack())
   await screen.findByText(/^No datatype definitions/)
 })
 

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
+import { subscribeOnlineStatus } from "../core/hostEnvironment.ts"
 import { describeRequestError } from "./describeRequestError.ts"
 
 interface ReadingFailure {
@@ -75,10 +76,19 @@ export function useReading<Answer>(
   }, [timeLimit, context])
 
   const hasFailed = state.failure !== null
-  useEffect(
-    () => (hasFailed ? onPageEvent("collaborationReconnected", () => void load()) : undefined),
-    [hasFailed, load],
-  )
+  useEffect(() => {
+    if (!hasFailed) return
+    // The live connection survives a network that is gone for seconds.
+    const endings = [
+      onPageEvent("collaborationReconnected", () => void load()),
+      subscribeOnlineStatus(isOnline => {
+        if (isOnline) void load()
+      }),
+    ]
+    return () => {
+      for (const end of endings) end()
+    }
+  }, [hasFailed, load])
 
   const change = useCallback(
     (update: (answer: Answer) => Answer) =>

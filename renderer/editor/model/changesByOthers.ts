@@ -10,11 +10,13 @@ import { isInPageCollaboration } from "../../collaboration/liveConnection.ts"
 import { notifyUser } from "../../collaboration/notifyUser.ts"
 import { publishCommittedChange, recordOf } from "../../core/committedChanges.ts"
 import { isDraftRequestMode } from "../../core/draftRequests.ts"
+import { subscribeOnlineStatus } from "../../core/hostEnvironment.ts"
 import { showsCopy } from "./access.ts"
 import type { EditorScreenStore } from "./createEditorScreenStore.ts"
 import { currentUserId } from "./readParameters.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 import { listFailure } from "./trees/shownKind.ts"
+import type { EditorScreenModel } from "./types.ts"
 
 /** How the screen follows what others change in the open ontology, or the user in another window. */
 
@@ -103,12 +105,16 @@ function onRights({ type, projectId }: PageEvents["workspaceEvent"], { getState 
   void draftSettings?.loadDraftSettings(currentProjectId, currentUserId(getState()))
 }
 
+function readWhatFailed(model: EditorScreenModel): void {
+  if (listFailure(model) !== undefined) void model.readShownList()
+  if (model.metadataFailure !== null) void model.retryMetadata()
+}
+
 async function onReconnected({ getState }: EditorScreenStore): Promise<void> {
   const request = getState().startRequest()
   if (!request.projectId) return
   notifyUser("Reconnected! Refreshing data...", "info")
-  if (listFailure(getState()) !== undefined) void getState().readShownList()
-  if (getState().metadataFailure !== null) void getState().retryMetadata()
+  readWhatFailed(getState())
   // The page's own connection tells what was missed.
   if (isInPageCollaboration()) return
   if (await request.pause(RECONNECT_TIME)) follow(request.projectId)
@@ -126,6 +132,9 @@ export const changesByOthersGroup: ScreenGroup = {
           onPageEvent("fileShared", share => onShare(share, store)),
           onPageEvent("workspaceEvent", event => onRights(event, store)),
           onPageEvent("collaborationReconnected", () => void onReconnected(store)),
+          subscribeOnlineStatus(isOnline => {
+            if (isOnline && store.getState().currentProjectId) readWhatFailed(store.getState())
+          }),
         ]
         return () => {
           for (const end of endings) end()
