@@ -1,7 +1,7 @@
 import { Client } from "@stomp/stompjs"
 // The package's main file needs Node.
 import SockJS from "sockjs-client/dist/sockjs.min.js"
-import { delay } from "../core/delay.ts"
+import { subscribeOnlineStatus } from "../core/hostEnvironment.ts"
 import {
   collabReconnectDelay,
   type LiveClient,
@@ -24,6 +24,21 @@ export interface StompConnection {
 /** Long enough for a busy server, also for the first answer about the transport. */
 const CONNECTION_TIMEOUT = 15_000
 const HEART_BEAT = 10_000
+
+/** Ends early when the network comes back: somebody who opens their laptop again sees old things until then. */
+function pauseBeforeTry(time: number): Promise<void> {
+  return new Promise(resolve => {
+    const end = () => {
+      clearTimeout(timer)
+      unsubscribe()
+      resolve()
+    }
+    const timer = setTimeout(end, time)
+    const unsubscribe = subscribeOnlineStatus(isOnline => {
+      if (isOnline) end()
+    })
+  })
+}
 
 /**
  * One connection to the server, which comes back by itself until it is stopped or the session is over. `callbacks` gives the owner's
@@ -50,7 +65,7 @@ export function createStompConnection(
     heartbeatOutgoing: HEART_BEAT,
 
     async beforeConnect() {
-      if (tries > 0) await delay(collabReconnectDelay(tries - 1, Math.random()))
+      if (tries > 0) await pauseBeforeTry(collabReconnectDelay(tries - 1, Math.random()))
       if (isStopped) return
       tries++
       token = refreshed ?? callbacks().getToken()
