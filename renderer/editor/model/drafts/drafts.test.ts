@@ -78,6 +78,18 @@ test("a draft that was begun on another computer goes on here, until the user de
   expect(store.getState().syncMode).toBe("public")
 })
 
+test("whoever may only read now sees what everybody sees, and finds the draft again with a new role", async () => {
+  const { store } = openOntology("READY")
+  await store.getState().switchToDraftMode()
+  onTestFinished(startEffects(store, syncModeGroup.effects ?? []))
+  store.setState({ userProjectRole: "VIEWER" })
+  await vi.advanceTimersByTimeAsync(0)
+  expect([store.getState().syncMode, mutationService.isPrivateEditMode()]).toEqual(["public", false])
+  store.setState({ userProjectRole: "DRAFT_EDITOR" })
+  store.getState().restoreSyncMode("p")
+  expect(store.getState().syncMode).toBe("private")
+})
+
 test("many public edits cause one question, and one more when a draft may have been published", async () => {
   const { store } = openOntology("READY")
   const requests = answerRequests({

@@ -4,7 +4,7 @@ import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { userScopedKey } from "../../../core/sessionCleanup.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { preferencesService, type SyncMode } from "../../../editing/preferencesService.ts"
-import { mustUseDraft } from "../access.ts"
+import { draftMode, isViewOnly, mustUseDraft } from "../access.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -26,6 +26,8 @@ export interface SyncModeGroup {
     followPreferredMode(request: ScreenRequest): Promise<void>
     /** Without a choice, an ontology outside a project is edited as its sharing suggests. */
     decideSyncMode(request: ScreenRequest): Promise<void>
+    /** Shows what everybody sees. The stored choice stays, for whoever may edit again. */
+    leaveDraft(): void
   }
 }
 
@@ -52,6 +54,12 @@ export const syncModeGroup: ScreenGroup<SyncModeGroup> = {
       set({ syncMode })
     }
 
+    function change(projectId: string, syncMode: SyncMode): void {
+      apply(syncMode)
+      announceUnknownChanges(projectId, syncMode === "private")
+      void get().updateDraftCount()
+    }
+
     return {
       restoreSyncMode(projectId) {
         const { classHierarchy, syncMode } = get()
@@ -64,10 +72,12 @@ export const syncModeGroup: ScreenGroup<SyncModeGroup> = {
         const preferred = await answer(preferencesService.getSyncMode(projectId))
         if (!preferred || storedSyncMode(projectId)) return
         storeSyncMode(projectId, preferred)
-        if (preferred === get().syncMode) return
-        apply(preferred)
-        announceUnknownChanges(projectId, preferred === "private")
-        void get().updateDraftCount()
+        if (preferred !== get().syncMode) change(projectId, preferred)
+      },
+
+      leaveDraft() {
+        const { currentProjectId } = get()
+        if (currentProjectId) change(currentProjectId, "public")
       },
 
       async decideSyncMode(request) {
@@ -101,6 +111,12 @@ export const syncModeGroup: ScreenGroup<SyncModeGroup> = {
     }
   },
   effects: [
+    {
+      reads: model => [draftMode(model) && isViewOnly(model)],
+      run(model) {
+        if (draftMode(model) && isViewOnly(model)) model.leaveDraft()
+      },
+    },
     {
       reads: model => [model.syncMode === "public" && mustUseDraft(model)],
       run(model) {
