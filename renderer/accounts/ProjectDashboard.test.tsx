@@ -244,6 +244,20 @@ describe("in a browser", () => {
     await screen.findByText("Made while offline")
   })
 
+  test("the projects are read again when somebody joins the workspace", async () => {
+    vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] })
+    onTestFinished(() => void vi.useRealTimers())
+    open()
+    await screen.findByText("Wine")
+    const dan = { userId: "dan", username: "dan", email: "dan@lab.org", role: "MEMBER" }
+    server.answer({
+      "GET /api/workspaces/w1": { name: "The lab", members: [...team, dan] },
+      [LIST]: { projects: [project("With Dan")] },
+    })
+    await act(() => vi.advanceTimersByTimeAsync(15_000))
+    await screen.findByText("With Dan")
+  })
+
   test("sharing with everybody tells how many were refused", async () => {
     server.answer({
       "POST /api/projects/wine/members": ({ body }: { body: unknown }) =>

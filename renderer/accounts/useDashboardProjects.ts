@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from "react"
+import { useCallback, useEffect, useRef, useState } from "react"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
@@ -16,7 +16,7 @@ import { toMemberRows } from "./workspaceMembers.ts"
 /** The workspace's projects, as first loaded, as loaded again after an action, and as others change them. */
 export function useDashboardProjects(
   user: AuthUser | null,
-  { setTeamMembers, setWorkspaceOwnerId, setWorkspaceDisplayName }: WorkspaceMembersState,
+  { teamMembers, setTeamMembers, setWorkspaceOwnerId, setWorkspaceDisplayName }: WorkspaceMembersState,
   signOut: () => void,
 ) {
   const [projects, setProjects] = useState<readonly ProjectRecord[]>([])
@@ -75,6 +75,15 @@ export function useDashboardProjects(
       for (const end of endings) end()
     }
   }, [workspaceId])
+
+  const memberCount = teamMembers.filter(({ status }) => status === "ACTIVE").length
+  const countOfProjects = useRef(0)
+  useEffect(() => {
+    // Whoever joins or leaves is in the projects or gone from them, too.
+    if (hasLoaded && memberCount !== countOfProjects.current)
+      void fetchProjects(workspaceId).then(setProjects, () => {})
+    countOfProjects.current = memberCount
+  }, [memberCount, hasLoaded, workspaceId])
 
   return { projects, loading, hasLoaded, loadError, loadData }
 }
