@@ -2,7 +2,7 @@ import { readClassExpression } from "../entities/readClassExpression.ts"
 import type { ClassExpression, DataRange, EntityKind, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { entityKinds } from "../owl/Ontology.ts"
-import { ExpressionReader } from "../owl/readExpression.ts"
+import { calledByKind, ExpressionReader } from "../owl/readExpression.ts"
 import { TokenReader } from "../owl/TokenReader.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
@@ -14,15 +14,6 @@ import type { NamedOntology } from "../store/OpenOntology.ts"
 const schemes = "(?:[a-z][a-z0-9+.-]*:\\/\\/|(?:urn|tag|info|doi|mailto|ark|did|uuid|file):)"
 const scheme = new RegExp(`^${schemes}`, "i")
 const listSeparator = new RegExp(`,\\s*(?=${schemes})`, "i")
-
-const nameOfKind: Readonly<Record<EntityKind, string>> = {
-  Class: "a class",
-  ObjectProperty: "an object property",
-  DataProperty: "a data property",
-  AnnotationProperty: "an annotation property",
-  Datatype: "a datatype",
-  NamedIndividual: "an individual",
-}
 
 /** Whether a text is a full IRI, and no name with a colon in it. */
 export function isFullIri(text: string): boolean {
@@ -51,7 +42,7 @@ export function refuseOtherKind({ names }: NamedOntology, iri: Iri, kinds: reado
   // Anything may be an individual as well.
   const isFitting =
     kind === undefined || [kind, ...others, "NamedIndividual" as const].some(each => kinds.includes(each))
-  if (!isFitting) throw new Refusal("invalid", `“${names.label(iri)}” is ${nameOfKind[kind]}.`)
+  if (!isFitting) throw new Refusal("invalid", `“${names.label(iri)}” is ${calledByKind[kind]}.`)
 }
 
 function whyUnknown({ names }: NamedOntology, name: string): string {

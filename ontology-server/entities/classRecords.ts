@@ -1,5 +1,6 @@
 import type { AxiomEntry, ClassDetails, ClassNode } from "../../protocol/entities.ts"
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
+import { quantifiers } from "../owl/expressionText.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { annotationsOf } from "./annotationsOf.ts"
@@ -116,18 +117,9 @@ function shapeOf(
 }
 
 const restrictionTypes: Partial<Record<Exclude<ClassExpression, string>["type"], string>> = {
-  ObjectSomeValuesFrom: "some",
-  DataSomeValuesFrom: "some",
-  ObjectAllValuesFrom: "only",
-  DataAllValuesFrom: "only",
+  ...quantifiers,
   ObjectHasValue: "value",
   DataHasValue: "value",
-  ObjectMinCardinality: "min",
-  DataMinCardinality: "min",
-  ObjectMaxCardinality: "max",
-  DataMaxCardinality: "max",
-  ObjectExactCardinality: "exactly",
-  DataExactCardinality: "exactly",
 }
 
 function disjointUnions(open: OpenOntology, iri: Iri): AxiomEntry[] {

@@ -108,14 +108,6 @@ export function copiesOf({ copies }: Merge, { names }: NamedOntology): readonly 
   }))
 }
 
-const summaryKinds = [
-  "class",
-  "objectProperty",
-  "dataProperty",
-  "annotationProperty",
-  "individual",
-  "datatype",
-]
 const actions = ["added", "changed", "removed", "copies"] as const
 
 /** What a merge did to which kind of entities, as change notes tell it. `before` is the target as it was. */
@@ -132,8 +124,7 @@ export function summaryOf(
     if (item.startsWith("header:")) continue
     const knower = entityWord(before, item) ? before : source
     const former = formerNames.get(item)
-    const word = item === otherAxioms ? undefined : entityWord(knower, former ?? item)
-    const kind = word !== undefined && summaryKinds.includes(word) ? word : "other"
+    const kind = (item !== otherAxioms && entityWord(knower, former ?? item)) || "other"
     const lists = kinds.get(kind) ?? { added: [], changed: [], removed: [], copies: [] }
     kinds.set(kind, lists)
     lists[former ? "copies" : entityWord(before, item) ? "changed" : "added"].push(

@@ -89,7 +89,7 @@ const emptyMeanings = {
   DataIntersectionOf: rdfs("Literal"),
 } as const satisfies Record<string, ClassExpression | DataRange>
 
-const quantifiers = {
+export const quantifiers = {
   ObjectSomeValuesFrom: "some",
   DataSomeValuesFrom: "some",
   ObjectAllValuesFrom: "only",

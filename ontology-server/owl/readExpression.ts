@@ -331,7 +331,7 @@ export class ExpressionReader {
   }
 }
 
-const calledByKind: Readonly<Record<EntityKind, string>> = {
+export const calledByKind: Readonly<Record<EntityKind, string>> = {
   Class: "a class",
   ObjectProperty: "an object property",
   DataProperty: "a data property",

@@ -21,7 +21,7 @@ import { resolveIri } from "./resolveIri.ts"
 import { quoted } from "./SyntaxFault.ts"
 import { TokenReader } from "./TokenReader.ts"
 
-const frames = {
+export const frames = {
   "Class:": "Class",
   "ObjectProperty:": "ObjectProperty",
   "DataProperty:": "DataProperty",

@@ -1,16 +1,10 @@
 import type { EntityKind } from "../owl/axioms.ts"
+import { frames } from "../owl/readManchester.ts"
 import type { Steps } from "../timeSlices.ts"
 import { endOfTrail } from "./parseSentence.ts"
 import type { Sentence, SentenceVerb } from "./Sentence.ts"
 
-export const kindByKeyword: Readonly<Record<string, EntityKind | undefined>> = {
-  "Class:": "Class",
-  "ObjectProperty:": "ObjectProperty",
-  "DataProperty:": "DataProperty",
-  "AnnotationProperty:": "AnnotationProperty",
-  "Datatype:": "Datatype",
-  "Individual:": "NamedIndividual",
-}
+export const kindByKeyword: Readonly<Record<string, EntityKind | undefined>> = frames
 const keywords: ReadonlySet<string> = new Set([
   ...Object.keys(kindByKeyword),
   ...(

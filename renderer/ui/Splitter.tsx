@@ -9,8 +9,6 @@ interface SplitterProps {
   readonly min: number
   readonly max: number
   readonly onResize: (size: number) => void
-  readonly onResizeStart?: () => void
-  readonly onResizeEnd?: () => void
   /** "vertical" stands between columns, "horizontal" between rows. */
   readonly orientation?: "vertical" | "horizontal"
   readonly reversed?: boolean
@@ -26,8 +24,6 @@ export function Splitter({
   min,
   max,
   onResize,
-  onResizeStart,
-  onResizeEnd,
   orientation = "vertical",
   reversed = false,
   className,
@@ -43,9 +39,7 @@ export function Splitter({
     return Math.min(size, (vertical ? panel?.clientWidth : panel?.clientHeight) || size)
   }
   const end = () => {
-    if (!drag.current) return
     drag.current = null
-    onResizeEnd?.()
   }
 
   return (
@@ -63,7 +57,6 @@ export function Splitter({
         event.preventDefault()
         event.currentTarget.setPointerCapture(event.pointerId)
         drag.current = { from: place(event), size: shownSize(event.currentTarget) }
-        onResizeStart?.()
       }}
       onPointerMove={event => {
         if (drag.current) resize(drag.current.size + direction * (place(event) - drag.current.from))

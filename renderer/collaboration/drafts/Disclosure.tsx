@@ -7,14 +7,12 @@ export function Disclosure({
   isOpen,
   onToggle,
   isDisabled = false,
-  className,
   children,
 }: {
   readonly isOpen: boolean
   readonly onToggle: () => void
   /** There is nothing below. */
   readonly isDisabled?: boolean
-  readonly className?: string
   readonly children: ReactNode
 }) {
   const Arrow = isOpen ? ChevronDown : ChevronRight
@@ -26,7 +24,6 @@ export function Disclosure({
       onClick={onToggle}
       className={classNames(
         "flex min-h-7 w-full min-w-0 items-center gap-1.5 px-2 py-0.5 text-left not-disabled:hover:bg-hover",
-        className,
       )}
     >
       <Arrow size={13} aria-hidden className={classNames("shrink-0 text-faint", isDisabled && "invisible")} />
