@@ -89,10 +89,8 @@ async function rename(
     const to = newIri(open, from, replacementIdentifier.trim())
     checkRename(open, from, to)
     const { runs, total } = changedLines(await textIn(written), from, to)
-    const detail =
-      total > runs.length
-        ? `${total} places change; the first ${runs.length} are shown.`
-        : `${total} places change.`
+    const places = total === 1 ? "1 place changes" : `${total} places change`
+    const detail = total > runs.length ? `${places}; the first ${runs.length} are shown.` : `${places}.`
     return { format: written, diff: runs, checks: [check(true, detail)], change: { rename: { from, to } } }
   } catch (error) {
     if (!(error instanceof Refusal) || error.extra.errorCode !== undefined) throw error
