@@ -1,5 +1,5 @@
 import { UserMinus } from "lucide-react"
-import { displayProjectRole, normalizeProjectRole, roleLabel } from "../editing/roles.ts"
+import { displayProjectRole, normalizeProjectRole, roleLabel } from "../core/roles.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { Select } from "../ui/Select.tsx"
 import type { ProjectSettingsModalProps } from "./ProjectSettingsModal.tsx"

@@ -1,5 +1,4 @@
 import { useMemo } from "react"
-import type { AuthUser } from "../core/session.ts"
 import {
   checkWorkspaceOwner,
   normalizeProjectRole,
@@ -9,7 +8,8 @@ import {
   roleCanEditProject,
   roleCanInviteMembers,
   roleCanManageProject,
-} from "../editing/roles.ts"
+} from "../core/roles.ts"
+import type { AuthUser } from "../core/session.ts"
 import type { ProjectRecord } from "./projects.ts"
 import { findOwnMember, type WorkspaceMemberRowData } from "./workspaceMembers.ts"
 

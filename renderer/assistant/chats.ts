@@ -1,7 +1,6 @@
 import { createStore, type StoreApi } from "zustand/vanilla"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { isDraftRequestMode } from "../core/draftRequests.ts"
-import { isRecoveryLocked, noteRecoveryProblem } from "../editing/recoveryLock.ts"
 import { type AskAiRunResult, runAskAiRequest } from "./agentLoop.ts"
 import { readEditor, subscribeEditor } from "./assistantEditor.ts"
 import {
@@ -19,6 +18,7 @@ import { classifyDeadEnd, parseAssistantError, shownFailure } from "./failures.t
 import { buildAskAiHistory } from "./history.ts"
 import { watchChecks } from "./proposalChecks.ts"
 import { resumeReviews } from "./proposals.ts"
+import { isRecoveryLocked, noteRecoveryProblem } from "./recoveryLock.ts"
 import { chatKey, clearAskAiChat, loadAskAiChat, saveAskAiChat } from "./savedChats.ts"
 import { withCodeSelectionContext } from "./selectionContext.ts"
 

@@ -1,8 +1,8 @@
 import type { ProposalCheck } from "../../protocol/routes/assistant.ts"
 import { delay } from "../core/delay.ts"
-import { answerBody, askEditorApi } from "../editing/editorApi.ts"
 import { type ChatEntry, isBeingChecked, isReview } from "./chat.ts"
 import type { OntologyChat } from "./chats.ts"
+import { answerBody, askEditorApi } from "./editorApi.ts"
 
 const CONSISTENCY_POLL_INTERVAL_MS = 1500
 const CONSISTENCY_POLL_MAX_ATTEMPTS = 80

@@ -1,8 +1,6 @@
 import { announceAnswer } from "../core/committedChanges.ts"
 import { delay } from "../core/delay.ts"
 import { readField } from "../core/readField.ts"
-import { NoAnswerError } from "../editing/editorApi.ts"
-import { isRecoveryLocked, noteRecoveryProblem } from "../editing/recoveryLock.ts"
 import { changeTrackingService } from "../editing/undo/changeTrackingService.ts"
 import { type ApplyFailure, classifyApplyFailure } from "./applyFailures.ts"
 import { type AssistantEditor, markChanges, readEditor } from "./assistantEditor.ts"
@@ -16,7 +14,9 @@ import {
   type ReviewEntry,
 } from "./chat.ts"
 import type { OntologyChat } from "./chats.ts"
+import { NoAnswerError } from "./editorApi.ts"
 import { watchChecks } from "./proposalChecks.ts"
+import { isRecoveryLocked, noteRecoveryProblem } from "./recoveryLock.ts"
 import { applyProposalGroup } from "./serverRequests.ts"
 
 /** Proposed groups are applied one at a time, and only when the user says so. The ontology's history knows what was. */

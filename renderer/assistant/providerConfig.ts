@@ -1,7 +1,7 @@
 import type { ProviderConfig } from "../../protocol/routes/assistant.ts"
 import { desktopAuthHeaders } from "../core/hostEnvironment.ts"
 import { readField, readText } from "../core/readField.ts"
-import { answerBody, askEditorApi, getEditorApiBase } from "../editing/editorApi.ts"
+import { answerBody, askEditorApi, getEditorApiBase } from "./editorApi.ts"
 import { isAssistantProvider } from "./providers/providers.ts"
 import { announceAssistantSettings } from "./settings.ts"
 

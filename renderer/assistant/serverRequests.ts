@@ -10,7 +10,7 @@ import type { RouteAnswer, RouteRequest } from "../../protocol/routes/routes.ts"
 import { delay } from "../core/delay.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
 import { readField, readText } from "../core/readField.ts"
-import { answerBody, askEditorApi, type EditorApiRoute, NoAnswerError } from "../editing/editorApi.ts"
+import { answerBody, askEditorApi, type EditorApiRoute, NoAnswerError } from "./editorApi.ts"
 
 /** What the assistant asks of the ontology server. */
 

@@ -7,7 +7,7 @@ import type {
 import type { RouteRequest } from "../../protocol/routes/routes.ts"
 import { friendlyAiError } from "../core/friendlyAiError.ts"
 import { readList, readText } from "../core/readField.ts"
-import type { EditorApiRoute } from "../editing/editorApi.ts"
+import type { EditorApiRoute } from "./editorApi.ts"
 import type { ToolBudget } from "./progress.ts"
 import type { ToolDefinition } from "./providers/Provider.ts"
 import { randomLetters } from "./randomLetters.ts"

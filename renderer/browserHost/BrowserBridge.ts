@@ -7,7 +7,7 @@ import { postToPage } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { pickOntologyFile } from "../core/pickOntologyFile.ts"
 import { readText } from "../core/readField.ts"
-import { isSafeUrl } from "../editing/safeHref.ts"
+import { isSafeUrl } from "../core/safeHref.ts"
 import { sendZoteroLibrary, storeCitation } from "./citations.ts"
 import { downloadOntologyExport } from "./downloadOntologyExport.ts"
 import {

@@ -1,7 +1,7 @@
 import type { ImportQueueFigures } from "../../protocol/records.ts"
 import { unwrapData } from "../core/apiClient.ts"
 import { readText } from "../core/readField.ts"
-import { formatEta, formatTripleCount, humanizeImportMessage } from "../editing/importMessages.ts"
+import { formatEta, formatTripleCount, humanizeImportMessage } from "./importMessages.ts"
 
 /** A file's place in the server's import queue; position 0 is being processed now. */
 export interface QueueInfo {

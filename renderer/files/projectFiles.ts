@@ -2,7 +2,7 @@ import { isOntologyFilePath, listExtensions } from "../../protocol/ontologyFiles
 import type { ProjectFile } from "../../protocol/routes/files.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { localDate } from "../core/localDate.ts"
-import { normalizeProjectRole, type ProjectRole } from "../editing/roles.ts"
+import { normalizeProjectRole, type ProjectRole } from "../core/roles.ts"
 
 export type { ProjectFile }
 

@@ -1,5 +1,5 @@
 import { Fingerprint, Settings2, Tag } from "lucide-react"
-import type { HierarchyDisplayMode } from "../editing/preferencesService.ts"
+import type { HierarchyDisplayMode } from "../core/preferencesService.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
 import type { HierarchyViewMode } from "../ontology/HierarchyNode.ts"
 import { classNames } from "../ui/classNames.ts"

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react"
 import type { PrefixMapping } from "../../protocol/routes/header.ts"
-import type { HierarchyDisplayMode } from "../editing/preferencesService.ts"
+import type { HierarchyDisplayMode } from "../core/preferencesService.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import type { HierarchyNode, HierarchyViewMode } from "../ontology/HierarchyNode.ts"
 import type { AddMode } from "./hierarchyCommands.ts"

@@ -1,5 +1,5 @@
 import { localName } from "../core/iriNames.ts"
-import type { HierarchyDisplayMode } from "../editing/preferencesService.ts"
+import type { HierarchyDisplayMode } from "../core/preferencesService.ts"
 import type { HierarchyNode } from "../ontology/HierarchyNode.ts"
 
 export interface RowLabelSettings {

@@ -1,5 +1,5 @@
 import { LogOut, Trash2, UserPlus } from "lucide-react"
-import { roleLabel } from "../../editing/roles.ts"
+import { roleLabel } from "../../core/roles.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"

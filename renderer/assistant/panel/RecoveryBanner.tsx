@@ -1,13 +1,8 @@
 import { useState } from "react"
-import {
-  type RecoveryLock,
-  restoreProject,
-  unlockProject,
-  useRecoveryLock,
-} from "../../editing/recoveryLock.ts"
 import { Button } from "../../ui/Button.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
+import { type RecoveryLock, restoreProject, unlockProject, useRecoveryLock } from "../recoveryLock.ts"
 
 /** Says that the open ontology is locked, and offers the two ways out. */
 export function RecoveryBanner({ onRestored }: { readonly onRestored: () => void }) {

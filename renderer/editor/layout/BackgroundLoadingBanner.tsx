@@ -1,4 +1,4 @@
-import { formatEta } from "../../editing/importMessages.ts"
+import { formatEta } from "../../files/importMessages.ts"
 import { ProgressBar } from "../../ui/ProgressBar.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"

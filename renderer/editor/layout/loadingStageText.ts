@@ -1,4 +1,4 @@
-import { humanizeImportMessage } from "../../editing/importMessages.ts"
+import { humanizeImportMessage } from "../../files/importMessages.ts"
 
 const stages: readonly (readonly [words: readonly string[], text: string])[] = [
   [["detect", "format"], "Detecting format…"],

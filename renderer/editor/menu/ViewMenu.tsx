@@ -1,6 +1,6 @@
 import { useState } from "react"
 import { localName } from "../../core/iriNames.ts"
-import type { HierarchyDisplayMode } from "../../editing/preferencesService.ts"
+import type { HierarchyDisplayMode } from "../../core/preferencesService.ts"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { MenuDivider, MenuItem } from "../../ui/Menu.tsx"

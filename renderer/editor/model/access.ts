@@ -1,6 +1,6 @@
 import { localStore } from "../../core/browserStorage.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
-import { isViewerRole, normalizeRole, normalizeWorkspaceRole } from "../../editing/roles.ts"
+import { isViewerRole, normalizeRole, normalizeWorkspaceRole } from "../../core/roles.ts"
 import type { EditorScreenModel } from "./types.ts"
 
 /** What the user may do in the open project. */

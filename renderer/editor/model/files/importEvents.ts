@@ -5,7 +5,7 @@ import {
   importStageText,
   isImportCompletedEvent,
   isMetadataStageDone,
-} from "../../../editing/importMessages.ts"
+} from "../../../files/importMessages.ts"
 import type { EditorScreenStore } from "../createEditorScreenStore.ts"
 import { importFailed, noImport } from "./loadingMarks.ts"
 

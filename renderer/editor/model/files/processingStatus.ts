@@ -1,7 +1,7 @@
 import { apiClient } from "../../../core/apiClient.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { failureStatus, fieldIn, numberIn, textIn } from "../../../core/serverAnswers.ts"
-import { humanizeImportMessage, importStageMessage } from "../../../editing/importMessages.ts"
+import { humanizeImportMessage, importStageMessage } from "../../../files/importMessages.ts"
 import type { ScreenRequest } from "../requests.ts"
 
 export interface ProjectReadiness {

@@ -1,5 +1,5 @@
 import { apiClient } from "../../../core/apiClient.ts"
-import { type HierarchyDisplayMode, preferencesService } from "../../../editing/preferencesService.ts"
+import { type HierarchyDisplayMode, preferencesService } from "../../../core/preferencesService.ts"
 import { flattenTree } from "../../../ontology/entityTree.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 

@@ -1,6 +1,6 @@
 import type { SyncMode } from "../../protocol/routes/personal.ts"
-import { apiClient } from "../core/apiClient.ts"
-import { localStore } from "../core/browserStorage.ts"
+import { apiClient } from "./apiClient.ts"
+import { localStore } from "./browserStorage.ts"
 
 export type { SyncMode }
 
