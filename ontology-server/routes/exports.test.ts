@@ -5,6 +5,7 @@ import { expect, test } from "vitest"
 import { serverWith } from "../testServer.ts"
 
 const food = `Prefix(:=<http://x.org/p#>) Ontology(<http://x.org/p>
+  # Flat, with something on it
   Declaration(Class(:Pizza)) AnnotationAssertion(rdfs:label :Pizza "Pizza") SubClassOf(:Pizza :Food) SubClassOf(:Pizza owl:Thing)
   SubClassOf(:Pizza ObjectSomeValuesFrom(:hasBase :Dough))
   DLSafeRule(Body(ClassAtom(:Pizza Variable(<urn:x>))) Head(ClassAtom(:Food Variable(<urn:x>)))))`
@@ -22,6 +23,8 @@ test("exports in the background and directly, with edits that are not saved yet"
   expect(file.headers.get("content-type")).toContain("text/turtle")
   expect(file.body).toContain(":Pasta a owl:Class")
   expect((await ask("GET", "/api/ontology/export/{pid}?format=turtle")).body).toBe(file.body)
+  const inOwnFormat = (await ask("GET", "/api/ontology/export/{pid}?format=functional")).body
+  expect(inOwnFormat).toMatch(/# Flat, with something on it\n.*Declaration\(Class\(:Pasta\)\)/s)
 })
 
 test("a server that closes ends what it has begun to write", async () => {

@@ -11,6 +11,7 @@ import { lostStatements } from "../owl/lostStatements.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
 import { whenOpen } from "./whenOpen.ts"
 
@@ -64,7 +65,7 @@ export function exportRoutes(router: Router, services: Services): void {
       const open = await services.ontologies.open(pid)
       await open.catchUp()
       job.status = "PROCESSING"
-      const text = await writeOntology(open.ontology, job.format)
+      const text = await textOf(open, job.format)
       await ready
       await writeFile(file, text)
       job.status = "COMPLETED"
@@ -106,7 +107,7 @@ export function exportRoutes(router: Router, services: Services): void {
 
   router.on("GET /api/ontology/export/{pid}", async ({ params: { pid }, query, response, request }) => {
     const format = formatIn(query)
-    const text = await writeOntology((await whenOpen(services, pid)).ontology, format)
+    const text = await textOf(await whenOpen(services, pid), format)
     startFile(
       response,
       { fileName: fileNameFor(pid, format), mediaType: formats[format].mediaType },
@@ -127,6 +128,11 @@ export function exportRoutes(router: Router, services: Services): void {
       hasRules: ontology.count("Rule") > 0,
     }
   })
+}
+
+/** In the file's own format with the comments, order and layout that were typed. */
+async function textOf(open: OpenOntology, format: OntologyFormat): Promise<Uint8Array> {
+  return format === open.format ? (await open.text()).bytes : writeOntology(open.ontology, format)
 }
 
 function formatIn(query: Fields): OntologyFormat {
