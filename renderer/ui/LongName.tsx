@@ -11,6 +11,9 @@ interface LongNameProps extends Omit<ComponentProps<"span">, "children"> {
 const SHORT_NAME = 26
 const LONGEST_END = 18
 
+const startsRightToLeft =
+  /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}\p{Script=Adlam}]/u
+
 /** Blanks at the cut stay. */
 const cutOff = "overflow-hidden text-ellipsis whitespace-pre"
 
@@ -22,19 +25,21 @@ export function LongName({ text, searched = "", className, ...rest }: LongNamePr
   const cut = text.length > SHORT_NAME ? startOfEnd(text) : text.length
   const found = searched ? text.toLowerCase().indexOf(searched.toLowerCase()) : -1
   const part = (from: number, to: number) => marked(text, from, to, found, found + searched.length)
+  const isRightToLeft = startsRightToLeft.test(text)
   if (cut === text.length) {
     return (
       <span {...rest} className={classNames("min-w-0 truncate", className)}>
-        {part(0, cut)}
+        {isRightToLeft ? <bdi>{part(0, cut)}</bdi> : part(0, cut)}
       </span>
     )
   }
+  const [direction, opposite] = isRightToLeft ? ["rtl", "ltr"] : ["ltr", "rtl"]
   return (
-    <span {...rest} className={classNames("flex min-w-0", className)}>
+    <span {...rest} dir={direction} className={classNames("flex min-w-0", className)}>
       <span className={classNames(cutOff, "shrink-[9999]")}>{part(0, cut)}</span>
       {/* In the narrowest place the very last letters stay. */}
-      <span dir="rtl" className={cutOff}>
-        <bdi dir="ltr">{part(cut, text.length)}</bdi>
+      <span dir={opposite} className={cutOff}>
+        <bdi dir={direction}>{part(cut, text.length)}</bdi>
       </span>
     </span>
   )
