@@ -255,9 +255,24 @@ export class ReasonedOntology {
     }
   }
 
+  /** Some worlds that the axioms allow: what does not hold there does not follow. */
   async #imagineWorlds(signal: AbortSignal, delay = 0): Promise<readonly Possibilities[]> {
     await wait(delay, undefined, { signal })
-    return imagineWorlds(this.#tools.newEngine, this.ontologies, signal)
+    const worlds = await Promise.all(
+      sides.map(async side => {
+        const engine = this.#tools.newEngine()
+        try {
+          return await engine.imagine(this.ontologies, side, signal)
+        } catch {
+          // It saves questions, and nobody depends on it.
+          signal.throwIfAborted()
+          return undefined
+        } finally {
+          engine.close()
+        }
+      }),
+    )
+    return worlds.filter(world => world !== undefined)
   }
 
   /** The engine with this ontology in mind. */
@@ -378,29 +393,6 @@ export class ReasonedOntology {
     this.#version = version
     this.#kept.clear()
   }
-}
-
-/** Some worlds that the axioms allow: what does not hold there does not follow. */
-export async function imagineWorlds(
-  newEngine: () => ReasoningEngine,
-  ontologies: readonly Ontology[],
-  signal?: AbortSignal,
-): Promise<readonly Possibilities[]> {
-  const worlds = await Promise.all(
-    sides.map(async side => {
-      const engine = newEngine()
-      try {
-        return await engine.imagine(ontologies, side, signal)
-      } catch {
-        // It saves questions, and nobody depends on it.
-        signal?.throwIfAborted()
-        return undefined
-      } finally {
-        engine.close()
-      }
-    }),
-  )
-  return worlds.filter(world => world !== undefined)
 }
 
 const numbers = new WeakMap<Ontology, number>()

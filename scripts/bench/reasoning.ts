@@ -4,20 +4,13 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { monitorEventLoopDelay } from "node:perf_hooks"
 import { text } from "node:stream/consumers"
-import {
-  type Axiom,
-  type ClassExpression,
-  isLogicalAxiom,
-  type OwlAxiom,
-} from "../../ontology-server/owl/axioms.ts"
+import { type Axiom, type ClassExpression, isLogicalAxiom } from "../../ontology-server/owl/axioms.ts"
 import { Ontology } from "../../ontology-server/owl/Ontology.ts"
 import { parseOntology } from "../../ontology-server/owl/parseOntology.ts"
 import { writeOntology } from "../../ontology-server/owl/writeOntology.ts"
-import { findMissing } from "../../ontology-server/reasoning/findMissing.ts"
-import { Inquiry } from "../../ontology-server/reasoning/Inquiry.ts"
 import { Konclude } from "../../ontology-server/reasoning/Konclude.ts"
 import { OwnEngine } from "../../ontology-server/reasoning/OwnEngine.ts"
-import { imagineWorlds } from "../../ontology-server/reasoning/ReasonedOntology.ts"
+import { ReasonedOntology, type SharedMind } from "../../ontology-server/reasoning/ReasonedOntology.ts"
 import type { Measurement } from "../bench.ts"
 import { largeOntologyFile, processOntology, villageOntology } from "../largeOntology.ts"
 
@@ -39,20 +32,18 @@ async function measureComplete(name: string, ontology: Ontology): Promise<Measur
   if (!konclude) return []
   const axioms = [...ontology.axioms()].filter(isLogicalAxiom)
   const alone = await median(3, async () => () => konclude.propose(axioms))
-  const engine = new OwnEngine()
   let isComplete = true
   const complete = await median(3, async () => {
-    await engine.classify([])
+    const mind: SharedMind = { engine: new OwnEngine() }
+    await mind.engine?.classify([])
+    const tools = { newEngine: () => new OwnEngine(), konclude }
+    const reasoned = new ReasonedOntology({ ontology, imports: [], missingImports: [] }, tools, mind)
     return async () => {
-      const own = await engine.classify([ontology])
-      const inquiry = new Inquiry(axioms, konclude, {})
-      const classify = (confirmed: readonly OwlAxiom[]) => engine.classify([ontology, Ontology.of(confirmed)])
-      const worlds = await imagineWorlds(() => new OwnEngine(), [ontology])
-      await findMissing(own, axioms, inquiry, classify, worlds)
-      isComplete &&= !inquiry.isCut
+      const { shortfalls } = await reasoned.reason("HERMIT", new AbortController().signal)
+      isComplete &&= shortfalls.length === 0
+      mind.engine?.close()
     }
   })
-  engine.close()
   return [
     {
       name: `all about ${name}${isComplete ? "" : ", which was not complete"}`,
