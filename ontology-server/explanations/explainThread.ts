@@ -1,9 +1,9 @@
 import { once } from "node:events"
 import { parentPort, workerData } from "node:worker_threads"
 import { Ontology } from "../owl/Ontology.ts"
+import { extractModule } from "../reasoning/extractModule.ts"
 import { namesIn } from "../reasoning/namesIn.ts"
 import type { ExplanationTask, ThreadMessage } from "./explain.ts"
-import { extractModule } from "./extractModule.ts"
 import { type Decider, findExplanation } from "./findExplanation.ts"
 
 const { ontologies, hasKonclude, ...question }: ExplanationTask = workerData

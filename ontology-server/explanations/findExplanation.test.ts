@@ -3,9 +3,9 @@ import type { OwlAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { functionalWriter } from "../owl/writeFunctional.ts"
 import { entails } from "../reasoning/entails.ts"
+import { extractModule } from "../reasoning/extractModule.ts"
 import { namesIn } from "../reasoning/namesIn.ts"
 import { axiomsIn } from "../testAxioms.ts"
-import { extractModule } from "./extractModule.ts"
 import { findExplanation } from "./findExplanation.ts"
 
 const writer = functionalWriter({ shorten: iri => `:${iri.split("#")[1]}` })

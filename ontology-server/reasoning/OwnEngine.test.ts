@@ -116,6 +116,17 @@ test("whoever knows enough ends the search through all cases, and the rest is sa
   expect([outside.length, shown(classes)]).toEqual([0, expect.arrayContaining(["Pet < Animal"])])
 })
 
+test("a few statements are decided each by itself", async () => {
+  const [pet, cat] = ["Pet", "Cat"].map(name => `x:${name}`)
+  const below = (subClass = "", superClass = "") => ({ type: "SubClassOf" as const, subClass, superClass })
+  const choice = read("SubClassOf(:Pet ObjectUnionOf(:Cat :Dog)) SubClassOf(:Dog :Cat)")
+  expect(await engine.decide([choice], [below(pet, cat), below(cat, pet)])).toEqual([true, false])
+  const unclear = read(
+    'SubClassOf(:Pet DataSomeValuesFrom(:p DatatypeRestriction(xsd:string xsd:pattern "a"^^xsd:string)))',
+  )
+  expect(await engine.decide([unclear], [below(pet, cat)])).toBeUndefined()
+})
+
 test("a contradiction leaves no conclusions", async () => {
   const { isConsistent, classes } = await engine.classify([pets, read("ClassAssertion(:Cat :rex)")])
   expect({ isConsistent, size: classes.size, top: classes.members(TOP).length }).toEqual({

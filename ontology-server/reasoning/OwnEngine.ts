@@ -1,6 +1,6 @@
 import { once } from "node:events"
 import type { Worker } from "node:worker_threads"
-import type { ClassExpression, Iri } from "../owl/axioms.ts"
+import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import { type Ontology, type OntologySnapshot, whileUnchanged } from "../owl/Ontology.ts"
 import { startThread } from "../startThread.ts"
 import type { Side } from "./Concepts.ts"
@@ -60,6 +60,15 @@ export class OwnEngine implements ReasoningEngine {
       return this.#ask<PackedPossibilities | undefined>(request, signal)
     })
     return answer && new Possibilities(answer)
+  }
+
+  decide(
+    ontologies: readonly Ontology[],
+    statements: readonly OwlAxiom[],
+    signal?: AbortSignal,
+  ): Promise<readonly boolean[] | undefined> {
+    const packed = ontologies.map(ontology => ontology.pack(false))
+    return this.#next(() => this.#ask({ type: "decide", ontologies: packed, statements }, signal))
   }
 
   query(

@@ -5,10 +5,12 @@ import { isLogicalAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+import { inSlices } from "../timeSlices.ts"
 import { sides } from "./Concepts.ts"
-import { findMissing, isAll } from "./findMissing.ts"
+import { findMissing } from "./findMissing.ts"
 import { Inquiry } from "./Inquiry.ts"
 import { type Konclude, KoncludeError } from "./Konclude.ts"
+import { openEqualities, openStatements } from "./openStatements.ts"
 import type { Possibilities } from "./Possibilities.ts"
 import { placeWithKonclude } from "./placeWithKonclude.ts"
 import type {
@@ -27,6 +29,8 @@ const longestLook = 1000
 const headStart = 500
 
 const manyClasses = 10_000
+/** So many statements are decided one by one. */
+const few = 20
 
 /** Why conclusions may be missing. */
 export type Shortfall =
@@ -225,22 +229,28 @@ export class ReasonedOntology {
       durationMs < headStart ? headStart : 0,
     )
     const { konclude } = this.#tools
-    // What the worlds leave open Konclude knows sooner than all cases are tried out, unless it has to read too much.
+    // What the worlds leave open others know sooner than all cases are tried out: Konclude, unless it had to read too much.
+    const canAsk = konclude !== undefined && first.classes.size < manyClasses
     const enough = new AbortController()
-    const isSmall = first.classes.size < manyClasses
-    imagined
-      .then(async worlds => {
-        if ((konclude && isSmall && worlds.length > 0) || (await isAll(first, worlds))) enough.abort()
-      })
-      .catch(() => {})
+    const settled = imagined.then(async worlds => {
+      const confirmed = await this.#settle(first, worlds, canAsk ? 0 : few, signal)
+      if (confirmed || (canAsk && worlds.length > 0)) enough.abort()
+      return confirmed
+    })
+    settled.catch(() => {})
     const { conclusions } = await this.#reason("cases", signal, enough.signal)
     if (isWhole(conclusions)) {
       needless.abort(new Error("All cases were tried out."))
       return { conclusions, shortfalls: [] }
     }
-    const worlds = await imagined
-    if (await isAll(conclusions, worlds)) return { conclusions, shortfalls: [] }
+    const confirmed = await settled
+    if (confirmed)
+      return {
+        conclusions: confirmed.length === 0 ? conclusions : await this.#classify(signal, { confirmed }),
+        shortfalls: [],
+      }
     if (!konclude) return { conclusions, shortfalls: leftOut(conclusions.outside, "Konclude") }
+    const worlds = await imagined
     try {
       const inquiry = new Inquiry(this.#axioms, konclude, { signal })
       const classify = (confirmed: readonly OwlAxiom[]) => this.#classify(signal, { confirmed })
@@ -252,6 +262,26 @@ export class ReasonedOntology {
       }
     } catch (error) {
       return { conclusions, shortfalls: failure(error, conclusions.outside) }
+    }
+  }
+
+  /** What follows beyond the conclusions, where the worlds leave no more than so many statements open; undefined where that is not clear. */
+  async #settle(
+    conclusions: Conclusions,
+    worlds: readonly Possibilities[],
+    most: number,
+    signal: AbortSignal,
+  ): Promise<readonly OwlAxiom[] | undefined> {
+    if (worlds.length === 0 || openEqualities(conclusions, worlds).length > 0) return undefined
+    const open = await inSlices(openStatements(conclusions, worlds, () => true))
+    if (open.length === 0) return open
+    if (open.length > most) return undefined
+    const engine = this.#tools.newEngine()
+    try {
+      const answers = await engine.decide(this.ontologies, open, signal)
+      return answers && open.filter((_, index) => answers[index])
+    } finally {
+      engine.close()
     }
   }
 

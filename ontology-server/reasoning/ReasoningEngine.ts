@@ -72,6 +72,12 @@ export interface ReasoningEngine {
     side: Side,
     signal?: AbortSignal,
   ): Promise<Possibilities | undefined>
+  /** Whether each of a few statements follows; undefined where that is not clear of all of them. */
+  decide(
+    ontologies: readonly Ontology[],
+    statements: readonly OwlAxiom[],
+    signal?: AbortSignal,
+  ): Promise<readonly boolean[] | undefined>
   /** Where a class expression belongs in what was classified last. */
   query(expression: ClassExpression, options?: Pick<ReasoningOptions, "signal">): Promise<QueryAnswer>
   /** Whether what was classified last is free of contradictions in some case at least; undefined when that takes too long. */

@@ -84,12 +84,6 @@ export async function findMissing(
   }
 }
 
-/** Whether nothing can follow beyond the conclusions. */
-export async function isAll(conclusions: Conclusions, worlds: readonly Possibilities[]): Promise<boolean> {
-  if (worlds.length === 0 || openEqualities(conclusions, worlds).length > 0) return false
-  return (await inSlices(openStatements(conclusions, worlds, () => true))).length === 0
-}
-
 function different(groups: readonly (readonly Iri[])[]): OwlAxiom {
   return { type: "DifferentIndividuals", individuals: groups.flat() }
 }

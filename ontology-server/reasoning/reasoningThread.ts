@@ -1,7 +1,8 @@
 import { parentPort } from "node:worker_threads"
-import type { ClassExpression, Iri } from "../owl/axioms.ts"
-import type { OntologySnapshot } from "../owl/Ontology.ts"
+import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
+import type { OntologySnapshot, PackedOntology } from "../owl/Ontology.ts"
 import type { Side } from "./Concepts.ts"
+import { decideEach } from "./decideEach.ts"
 import { listenFor } from "./enough.ts"
 import { imagineWorld } from "./imagineWorld.ts"
 import type { PackedPossibilities } from "./Possibilities.ts"
@@ -21,12 +22,17 @@ export type ReasoningRequest =
       readonly isSame: boolean
     }
   | { readonly type: "imagine"; readonly ontologies: readonly OntologySnapshot[]; readonly side: Side }
+  | {
+      readonly type: "decide"
+      readonly ontologies: readonly PackedOntology[]
+      readonly statements: readonly OwlAxiom[]
+    }
   | { readonly type: "query"; readonly expression: ClassExpression }
   | { readonly type: "isPossible" }
   | { readonly type: "relations"; readonly individual: Iri }
 
 export type ReasoningAnswer =
-  PackedConclusions | PackedPossibilities | undefined | QueryAnswer | Relations | boolean
+  PackedConclusions | PackedPossibilities | undefined | QueryAnswer | Relations | boolean | readonly boolean[]
 
 let reasoner = new Reasoner([])
 
@@ -37,6 +43,7 @@ function answer(request: ReasoningRequest): ReasoningAnswer {
   if (request.type === "query") return reasoner.query(request.expression)
   if (request.type === "isPossible") return reasoner.isPossible()
   if (request.type === "relations") return reasoner.relationsOf(request.individual)
+  if (request.type === "decide") return decideEach(request.ontologies, request.statements)
   if (request.type === "imagine") return imagineWorld(request.ontologies, request.side)
   const { ontologies, statedOnly, withCases, isSame } = request
   if (!isSame || !reasoner.update(ontologies)) reasoner = new Reasoner(ontologies, statedOnly)

@@ -2,9 +2,9 @@ import { nodeKinds } from "../owl/AxiomTable.ts"
 import { type Iri, isLogicalAxiom, type OwlAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
-import { namesIn } from "../reasoning/namesIn.ts"
-import { Statements } from "../reasoning/Statements.ts"
 import { Locality, type Outside } from "./Locality.ts"
+import { namesIn } from "./namesIn.ts"
+import { Statements } from "./Statements.ts"
 
 interface Candidate {
   readonly axiom: OwlAxiom
