@@ -2,7 +2,7 @@ import { cp, mkdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { fileURLToPath, pathToFileURL } from "node:url"
 import { build, type Plugin } from "esbuild"
-import { PLUGIN_GLOBAL_NAMES } from "../renderer/tools/pluginIds.ts"
+import { PLUGIN_GLOBAL_NAMES } from "../renderer/plugins/pluginIds.ts"
 
 const folder = fileURLToPath(new URL(".", import.meta.url))
 const manifest = fileURLToPath(new URL("../desktop/scripts/plugins-manifest.json", import.meta.url))

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
-import { SourceText } from "../codeview/SourceText.ts"
-import { textareaSelection } from "../codeview/selection.ts"
+import { SourceText } from "../codeView/SourceText.ts"
+import { textareaSelection } from "../codeView/selection.ts"
 import { withCodeSelectionContext } from "./selectionContext.ts"
 
 test("the assistant is told of selected lines by their place in the whole text", () => {

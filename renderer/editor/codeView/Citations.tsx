@@ -1,7 +1,7 @@
 import { BookMarked, BookX, Quote } from "lucide-react"
 import { CitationPicker } from "../../citations/CitationPicker.tsx"
 import { ManualCitationDialog } from "../../citations/ManualCitationDialog.tsx"
-import type { CitationMode } from "../../codeview/SourceLine.tsx"
+import type { CitationMode } from "../../codeView/SourceLine.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"

@@ -1,5 +1,5 @@
-import { type CodeFormat, inMebibytes, LARGE_TEXT_FORMATS } from "../../codeview/codeFormats.ts"
-import { type CodeViewPage, type CodeViewPreview, pageLines } from "../../codeview/contentPages.ts"
+import { type CodeFormat, inMebibytes, LARGE_TEXT_FORMATS } from "../../codeView/codeFormats.ts"
+import { type CodeViewPage, type CodeViewPreview, pageLines } from "../../codeView/contentPages.ts"
 import { Button } from "../../ui/Button.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"

@@ -3,7 +3,7 @@ import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenCont
 import type { ScreenDialog } from "./ScreenDialog.ts"
 
 const Marketplace = screenOnDemand(
-  async () => (await import("../../tools/marketplace/PluginMarketplace.tsx")).PluginMarketplace,
+  async () => (await import("../../plugins/marketplace/PluginMarketplace.tsx")).PluginMarketplace,
 )
 
 export const pluginMarketplace: ScreenDialog = {

@@ -1,5 +1,5 @@
-import { CompareSourcesDialog } from "../../codeview/CompareSourcesDialog.tsx"
-import { SaveFailedDialog } from "../../codeview/SaveFailedDialog.tsx"
+import { CompareSourcesDialog } from "../../codeView/CompareSourcesDialog.tsx"
+import { SaveFailedDialog } from "../../codeView/SaveFailedDialog.tsx"
 import type { LatestComparison } from "../model/codeView/codeViewMerging.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"

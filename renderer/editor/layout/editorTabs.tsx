@@ -1,6 +1,6 @@
 import { BookOpen, Code, Diamond, Network, ScanSearch } from "lucide-react"
 import type { ComponentType } from "react"
-import { BUILT_IN_PLUGIN_IDS, type BuiltInPluginId } from "../../tools/pluginIds.ts"
+import { BUILT_IN_PLUGIN_IDS, type BuiltInPluginId } from "../../plugins/pluginIds.ts"
 import { screenOnDemand } from "../../ui/screenOnDemand.tsx"
 import { builtInPlugins } from "../plugins/builtInPlugins.ts"
 import { PluginTab } from "../plugins/PluginTab.tsx"

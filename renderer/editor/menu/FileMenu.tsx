@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, Download } from "lucide-react"
-import { exportMenuFormats } from "../../codeview/codeFormats.ts"
+import { exportMenuFormats } from "../../codeView/codeFormats.ts"
 import { MenuDivider, MenuItem } from "../../ui/Menu.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { isViewOnly } from "../model/access.ts"

@@ -1,8 +1,8 @@
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import { notificationService } from "../../core/notificationService.ts"
-import { pluginLoader } from "../../tools/PluginLoader.ts"
-import { type BuiltInPluginId, isBuiltIn } from "../../tools/pluginIds.ts"
-import { checkPluginUpdates, clearPluginUpdateCache } from "../../tools/pluginUpdates.ts"
+import { pluginLoader } from "../../plugins/PluginLoader.ts"
+import { type BuiltInPluginId, isBuiltIn } from "../../plugins/pluginIds.ts"
+import { checkPluginUpdates, clearPluginUpdateCache } from "../../plugins/pluginUpdates.ts"
 import { builtInPlugins } from "../plugins/builtInPlugins.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 

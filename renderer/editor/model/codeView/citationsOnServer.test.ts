@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest"
-import { SourceText } from "../../../codeview/SourceText.ts"
+import { SourceText } from "../../../codeView/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { createProject, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"
 

@@ -1,6 +1,6 @@
 import { IDBFactory } from "fake-indexeddb"
 import { expect, onTestFinished, test, vi } from "vitest"
-import { SourceText } from "../../../codeview/SourceText.ts"
+import { SourceText } from "../../../codeView/SourceText.ts"
 import { publishCommittedChange } from "../../../core/committedChanges.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { type AnsweredRequest, answerRequests } from "../answerRequests.ts"

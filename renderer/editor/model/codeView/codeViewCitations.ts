@@ -15,9 +15,9 @@ import {
   removeJsonLdCitation,
   toNodeFields,
 } from "../../../citations/citationNodes.ts"
-import type { CodeFormat } from "../../../codeview/codeFormats.ts"
-import { codeViewFormats } from "../../../codeview/codeFormats.ts"
-import { SourceText } from "../../../codeview/SourceText.ts"
+import type { CodeFormat } from "../../../codeView/codeFormats.ts"
+import { codeViewFormats } from "../../../codeView/codeFormats.ts"
+import { SourceText } from "../../../codeView/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { isViewOnly } from "../access.ts"

@@ -4,7 +4,7 @@ import {
   type SourceComparison,
   type SourceDifference,
 } from "../../../../protocol/compareSources.ts"
-import { SourceText } from "../../../codeview/SourceText.ts"
+import { SourceText } from "../../../codeView/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { notificationService } from "../../../core/notificationService.ts"

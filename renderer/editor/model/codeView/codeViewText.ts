@@ -1,16 +1,16 @@
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
-import { type CodeFormat, maxCodeViewBytes } from "../../../codeview/codeFormats.ts"
+import { type CodeFormat, maxCodeViewBytes } from "../../../codeView/codeFormats.ts"
 import {
   type CodeViewPage,
   type CodeViewPreview,
   fetchContentPage,
   previewOf,
   toContentPageInfo,
-} from "../../../codeview/contentPages.ts"
-import { describeJsonError } from "../../../codeview/describeJsonError.ts"
-import { EditHistory, editBetween } from "../../../codeview/EditHistory.ts"
-import { lineNaming } from "../../../codeview/lineNaming.ts"
-import { SourceText } from "../../../codeview/SourceText.ts"
+} from "../../../codeView/contentPages.ts"
+import { describeJsonError } from "../../../codeView/describeJsonError.ts"
+import { EditHistory, editBetween } from "../../../codeView/EditHistory.ts"
+import { lineNaming } from "../../../codeView/lineNaming.ts"
+import { SourceText } from "../../../codeView/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { subscribeCommittedChanges } from "../../../core/committedChanges.ts"
 import { ensureDesktopFusekiSync } from "../../../core/desktopFastPaths.ts"

@@ -1,5 +1,5 @@
-import { EditHistory, editBetween, type TextEdit } from "../../../codeview/EditHistory.ts"
-import { SourceText } from "../../../codeview/SourceText.ts"
+import { EditHistory, editBetween, type TextEdit } from "../../../codeView/EditHistory.ts"
+import { SourceText } from "../../../codeView/SourceText.ts"
 import { isDraftRequestMode } from "../../../core/draftRequests.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { dropUnsavedText, keepUnsavedText, readUnsavedText } from "../../../core/unsavedTexts.ts"

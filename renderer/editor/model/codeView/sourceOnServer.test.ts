@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
-import type { TextEdit } from "../../../codeview/EditHistory.ts"
-import { SourceText } from "../../../codeview/SourceText.ts"
+import type { TextEdit } from "../../../codeView/EditHistory.ts"
+import { SourceText } from "../../../codeView/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { editorCommands } from "../commands.ts"
 import { createProject, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"

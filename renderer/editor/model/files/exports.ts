@@ -1,5 +1,5 @@
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
-import { EXPORT_FORMAT_EXTENSIONS } from "../../../codeview/codeFormats.ts"
+import { EXPORT_FORMAT_EXTENSIONS } from "../../../codeView/codeFormats.ts"
 import { getBaseUrl } from "../../../core/apiClient.ts"
 import { downloadBlob } from "../../../core/downloadBlob.ts"
 import { isDraftRequestMode, requestAddress } from "../../../core/draftRequests.ts"
