@@ -133,7 +133,8 @@ function EntityPanels<Kind extends EntityKind>(
   const edits = useEntityEdits(subject.projectId, readings)
   const entity: ShownEntity<Kind> = { ...item, ...content, id: item.id, label: item.label }
   const isComplete = description.answer !== null
-  const isAwaited = !isComplete && !description.failure
+  // It is read once somebody wants to see it.
+  const isAwaited = wasDescriptionShown && !isComplete && !description.failure
 
   return (
     <>
