@@ -5,7 +5,7 @@ import type { DesktopBridge } from "../../protocol/desktopBridge.ts"
 import type { PageToHostMessage } from "../../protocol/hostMessages.ts"
 import type { OntologyFilePayload } from "../../protocol/records.ts"
 // Loaded beforehand, so that no test waits for the screens' code or ends while it still loads.
-import "../accounts/ProjectDashboard.tsx"
+import "../accounts/projects/ProjectDashboard.tsx"
 import "../accounts/library/ProjectLibrary.tsx"
 import "../editor/Dashboard.tsx"
 import { AuthProvider, useAuth } from "../core/AuthContext.tsx"

@@ -1,6 +1,6 @@
 import { Activity, type ReactNode, Suspense, useEffect } from "react"
 import { AdminSettingsPanel } from "../accounts/administration/AdminSettingsPanel.tsx"
-import { ProjectDashboard } from "../accounts/ProjectDashboard.tsx"
+import { ProjectDashboard } from "../accounts/projects/ProjectDashboard.tsx"
 import type { AppState } from "../core/appState.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import type { AuthContextValue } from "../core/session.ts"

@@ -3,7 +3,7 @@ import { screenOnDemand } from "../ui/screenOnDemand.tsx"
 /** The screens whose code is loaded when they are first needed. */
 export const Dashboard = screenOnDemand(async () => (await import("../editor/Dashboard.tsx")).Dashboard)
 export const DeploymentChooser = screenOnDemand(
-  async () => (await import("../accounts/DeploymentChooser.tsx")).DeploymentChooser,
+  async () => (await import("../accounts/signIn/DeploymentChooser.tsx")).DeploymentChooser,
 )
 export const ProjectLibrary = screenOnDemand(
   async () => (await import("../accounts/library/ProjectLibrary.tsx")).ProjectLibrary,

@@ -1,7 +1,7 @@
 import type { DeploymentType } from "../../core/apiAddress.ts"
 import { VersionBadge } from "../../core/VersionBadge.tsx"
 import { AppLogo } from "../../ui/AppLogo.tsx"
-import { DeploymentSwitch } from "../DeploymentSwitch.tsx"
+import { DeploymentSwitch } from "./DeploymentSwitch.tsx"
 
 export interface ServerChoice {
   readonly deploymentType: DeploymentType

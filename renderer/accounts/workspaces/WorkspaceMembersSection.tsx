@@ -4,9 +4,9 @@ import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
-import type { WorkspaceMemberRowData } from "../workspaceMembers.ts"
 import { isOwnerRow, type useWorkspaceMemberActions } from "./useWorkspaceMemberActions.ts"
 import { WorkspaceRoleBadge } from "./WorkspaceRoleBadge.tsx"
+import type { WorkspaceMemberRowData } from "./workspaceMembers.ts"
 
 interface RowFacts {
   readonly currentUserEmail: string | undefined

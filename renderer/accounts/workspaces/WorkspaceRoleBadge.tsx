@@ -1,5 +1,5 @@
 import { classNames } from "../../ui/classNames.ts"
-import { roleBadgeClass } from "../workspaceMembers.ts"
+import { roleBadgeClass } from "./workspaceMembers.ts"
 
 /** A role in the workspace, in its colour; `text` where it goes by another name. */
 export function WorkspaceRoleBadge({

@@ -19,10 +19,10 @@ import { TextButton } from "../../ui/TextButton.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import { ConfirmModal } from "../ConfirmModal.tsx"
 import { useDashboardNotices } from "../useDashboardNotices.ts"
-import { findOwnMember } from "../workspaceMembers.ts"
 import { CreateWorkspaceDialog } from "./CreateWorkspaceDialog.tsx"
 import { type PendingInvitation, useWorkspaceSelection } from "./useWorkspaceSelection.ts"
 import { WorkspaceCard } from "./WorkspaceCard.tsx"
+import { findOwnMember } from "./workspaceMembers.ts"
 
 interface WorkspaceSelectionProps {
   readonly username: string

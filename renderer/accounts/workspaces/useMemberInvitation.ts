@@ -4,7 +4,7 @@ import { apiErrorText } from "../../core/apiErrorText.ts"
 import { localDate } from "../../core/localDate.ts"
 import type { AuthUser } from "../../core/session.ts"
 import type { ShowToast } from "../useDashboardNotices.ts"
-import { fetchWorkspace } from "../useWorkspaceMembersPolling.ts"
+import { fetchWorkspace } from "./useWorkspaceMembersPolling.ts"
 
 /** Inviting somebody, after a look at who belongs to the workspace by now. */
 export function useMemberInvitation(user: AuthUser | null, showToast: ShowToast, refreshMembers: () => void) {

@@ -2,7 +2,7 @@ import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import type { AuthUser } from "../../core/session.ts"
 import type { ConfirmRequest, useDashboardNotices } from "../useDashboardNotices.ts"
-import type { WorkspaceMemberRowData } from "../workspaceMembers.ts"
+import type { WorkspaceMemberRowData } from "./workspaceMembers.ts"
 
 /** What can be done with the people of the workspace and with invitations that wait. */
 export function useWorkspaceMemberActions({

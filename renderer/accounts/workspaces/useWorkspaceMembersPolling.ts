@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useState } from "react"
-import type { WorkspaceRecord } from "../../protocol/routes/workspaces.ts"
-import { apiClient } from "../core/apiClient.ts"
-import { isDesktopApp } from "../core/hostEnvironment.ts"
-import type { AuthUser } from "../core/session.ts"
+import type { WorkspaceRecord } from "../../../protocol/routes/workspaces.ts"
+import { apiClient } from "../../core/apiClient.ts"
+import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import type { AuthUser } from "../../core/session.ts"
 import { toMemberRows, type WorkspaceMemberRowData } from "./workspaceMembers.ts"
 
 const POLL_INTERVAL = 15_000

@@ -1,8 +1,8 @@
-import { isDesktopApp } from "../core/hostEnvironment.ts"
-import { localDate } from "../core/localDate.ts"
-import { Field } from "../ui/Field.tsx"
-import { TextArea } from "../ui/TextArea.tsx"
-import { TextInput } from "../ui/TextInput.tsx"
+import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { localDate } from "../../core/localDate.ts"
+import { Field } from "../../ui/Field.tsx"
+import { TextArea } from "../../ui/TextArea.tsx"
+import { TextInput } from "../../ui/TextInput.tsx"
 import type { ProjectSettingsModalProps } from "./ProjectSettingsModal.tsx"
 
 interface ProjectGeneralTabProps extends Pick<ProjectSettingsModalProps, "project" | "settings" | "canEdit"> {

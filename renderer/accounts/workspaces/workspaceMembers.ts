@@ -1,5 +1,5 @@
-import type { WorkspaceMember } from "../../protocol/routes/workspaces.ts"
-import type { ProjectRecord } from "./projects.ts"
+import type { WorkspaceMember } from "../../../protocol/routes/workspaces.ts"
+import type { ProjectRecord } from "../projects/projects.ts"
 
 /** A row of the dashboard's member list. */
 export interface WorkspaceMemberRowData {

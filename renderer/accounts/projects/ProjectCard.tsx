@@ -1,10 +1,10 @@
 import { ChevronRight, Ellipsis, Folder, FolderLock, Pencil, Settings, Trash2 } from "lucide-react"
 import { memo } from "react"
-import { isDesktopApp } from "../core/hostEnvironment.ts"
-import { localDate } from "../core/localDate.ts"
-import { classNames } from "../ui/classNames.ts"
-import { MenuDivider, MenuItem } from "../ui/Menu.tsx"
-import { MenuButton } from "../ui/MenuButton.tsx"
+import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { localDate } from "../../core/localDate.ts"
+import { classNames } from "../../ui/classNames.ts"
+import { MenuDivider, MenuItem } from "../../ui/Menu.tsx"
+import { MenuButton } from "../../ui/MenuButton.tsx"
 import type { ProjectRecord } from "./projects.ts"
 
 export interface ProjectCardActions {

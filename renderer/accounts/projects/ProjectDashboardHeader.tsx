@@ -9,14 +9,14 @@ import {
   Settings,
   ShieldCheck,
 } from "lucide-react"
-import { firePageEvent } from "../../protocol/pageEvents.ts"
-import { openFeedbackPage } from "../core/feedbackRoutes.ts"
-import { isDesktopApp } from "../core/hostEnvironment.ts"
-import { VersionBadge } from "../core/VersionBadge.tsx"
-import { AppLogo } from "../ui/AppLogo.tsx"
-import { Button } from "../ui/Button.tsx"
-import { IconButton } from "../ui/IconButton.tsx"
-import { ScreenHeader } from "./ScreenHeader.tsx"
+import { firePageEvent } from "../../../protocol/pageEvents.ts"
+import { openFeedbackPage } from "../../core/feedbackRoutes.ts"
+import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { VersionBadge } from "../../core/VersionBadge.tsx"
+import { AppLogo } from "../../ui/AppLogo.tsx"
+import { Button } from "../../ui/Button.tsx"
+import { IconButton } from "../../ui/IconButton.tsx"
+import { ScreenHeader } from "../ScreenHeader.tsx"
 
 interface ProjectDashboardHeaderProps {
   readonly title: string

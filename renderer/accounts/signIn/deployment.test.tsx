@@ -1,10 +1,10 @@
 import { act, fireEvent, render, screen } from "@testing-library/react"
 import { afterEach, expect, test, vi } from "vitest"
-import { fetchLatestDesktopInstallerVersion, getAppVersion } from "../core/appVersion.ts"
-import { VersionBadge } from "../core/VersionBadge.tsx"
+import { fetchLatestDesktopInstallerVersion, getAppVersion } from "../../core/appVersion.ts"
+import { VersionBadge } from "../../core/VersionBadge.tsx"
+import { inDesktop, testServer } from "../testServer.ts"
 import { DeploymentChooser } from "./DeploymentChooser.tsx"
 import { DeploymentSwitch } from "./DeploymentSwitch.tsx"
-import { inDesktop, testServer } from "./testServer.ts"
 
 afterEach(() => {
   delete window.desktopBridge

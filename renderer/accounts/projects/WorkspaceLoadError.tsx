@@ -1,7 +1,7 @@
 import { CloudOff, RefreshCw } from "lucide-react"
-import { isDesktopApp } from "../core/hostEnvironment.ts"
-import { Button } from "../ui/Button.tsx"
-import { EmptyState } from "../ui/EmptyState.tsx"
+import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { Button } from "../../ui/Button.tsx"
+import { EmptyState } from "../../ui/EmptyState.tsx"
 
 interface WorkspaceLoadErrorProps {
   readonly error: string

@@ -1,11 +1,11 @@
 import { FolderPlus, Plus, SearchX } from "lucide-react"
 import { useDeferredValue, useMemo } from "react"
-import { Button } from "../ui/Button.tsx"
-import { EmptyState } from "../ui/EmptyState.tsx"
-import { CardList } from "./CardList.tsx"
+import { Button } from "../../ui/Button.tsx"
+import { EmptyState } from "../../ui/EmptyState.tsx"
+import { CardList } from "../CardList.tsx"
+import { SearchAndView, type ViewMode } from "../SearchAndView.tsx"
 import { ProjectCard, type ProjectCardActions } from "./ProjectCard.tsx"
 import { filterProjects, type ProjectRecord } from "./projects.ts"
-import { SearchAndView, type ViewMode } from "./SearchAndView.tsx"
 
 interface ProjectListProps {
   readonly projects: readonly ProjectRecord[]

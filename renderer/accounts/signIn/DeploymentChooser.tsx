@@ -1,9 +1,9 @@
 import { Check, Cloud, Server } from "lucide-react"
 import { useState } from "react"
-import type { DeploymentType } from "../core/apiAddress.ts"
-import { ReportIssueButton } from "../help/ReportIssueButton.tsx"
-import { Button } from "../ui/Button.tsx"
-import { classNames } from "../ui/classNames.ts"
+import type { DeploymentType } from "../../core/apiAddress.ts"
+import { ReportIssueButton } from "../../help/ReportIssueButton.tsx"
+import { Button } from "../../ui/Button.tsx"
+import { classNames } from "../../ui/classNames.ts"
 
 interface DeploymentChoice {
   readonly type: DeploymentType

@@ -1,5 +1,5 @@
-import type { ProjectMember, ProjectRecord } from "../../protocol/routes/projects.ts"
-import { apiClient } from "../core/apiClient.ts"
+import type { ProjectMember, ProjectRecord } from "../../../protocol/routes/projects.ts"
+import { apiClient } from "../../core/apiClient.ts"
 
 export type { ProjectMember, ProjectRecord }
 

@@ -8,10 +8,10 @@ import {
   roleCanEditProject,
   roleCanInviteMembers,
   roleCanManageProject,
-} from "../core/roles.ts"
-import type { AuthUser } from "../core/session.ts"
+} from "../../core/roles.ts"
+import type { AuthUser } from "../../core/session.ts"
+import { findOwnMember, type WorkspaceMemberRowData } from "../workspaces/workspaceMembers.ts"
 import type { ProjectRecord } from "./projects.ts"
-import { findOwnMember, type WorkspaceMemberRowData } from "./workspaceMembers.ts"
 
 /** What the user may do in the workspace, in each project, and in the one whose settings are open. */
 export function useDashboardPermissions(

@@ -1,7 +1,7 @@
-import type { DeploymentType } from "../core/apiAddress.ts"
-import { isDesktopApp } from "../core/hostEnvironment.ts"
-import { Badge } from "../ui/Badge.tsx"
-import { TextButton } from "../ui/TextButton.tsx"
+import type { DeploymentType } from "../../core/apiAddress.ts"
+import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { Badge } from "../../ui/Badge.tsx"
+import { TextButton } from "../../ui/TextButton.tsx"
 
 const names: Record<DeploymentType, string> = { cloud: "Cloud", "self-hosted": "Self-Hosted" }
 

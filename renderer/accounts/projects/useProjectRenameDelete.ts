@@ -1,8 +1,8 @@
 import { useCallback, useState } from "react"
-import { apiClient } from "../core/apiClient.ts"
-import { apiErrorText } from "../core/apiErrorText.ts"
+import { apiClient } from "../../core/apiClient.ts"
+import { apiErrorText } from "../../core/apiErrorText.ts"
+import type { ShowConfirm, ShowToast } from "../useDashboardNotices.ts"
 import { type ProjectRecord, renameProject } from "./projects.ts"
-import type { ShowConfirm, ShowToast } from "./useDashboardNotices.ts"
 
 export function useProjectRenameDelete({
   showToast,

@@ -1,9 +1,9 @@
 import { FileInput, Paperclip } from "lucide-react"
 import { type ReactNode, useState } from "react"
-import { listExtensions, UPLOAD_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
-import type { PickedFile } from "../core/pickOntologyFile.ts"
-import { Button } from "../ui/Button.tsx"
-import { classNames } from "../ui/classNames.ts"
+import { listExtensions, UPLOAD_EXTENSIONS } from "../../../protocol/ontologyFiles.ts"
+import type { PickedFile } from "../../core/pickOntologyFile.ts"
+import { Button } from "../../ui/Button.tsx"
+import { classNames } from "../../ui/classNames.ts"
 
 interface PendingFileBannerProps {
   readonly pendingFile?: PickedFile | null

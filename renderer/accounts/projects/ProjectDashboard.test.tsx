@@ -1,21 +1,21 @@
 import { act, render, renderHook, screen, waitFor, within } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest"
-import { firePageEvent } from "../../protocol/pageEvents.ts"
-import type { ProjectRole } from "../../protocol/routes/projects.ts"
-import { makeDesktopLocalUser } from "../core/session.ts"
+import { firePageEvent } from "../../../protocol/pageEvents.ts"
+import type { ProjectRole } from "../../../protocol/routes/projects.ts"
+import { makeDesktopLocalUser } from "../../core/session.ts"
 import {
   attachReasoningJobTopics,
   detachReasoningJobTopics,
-} from "../editing/reasoning/reasoningJobTopics.ts"
-import { ConfirmModal } from "./ConfirmModal.tsx"
+} from "../../editing/reasoning/reasoningJobTopics.ts"
+import { ConfirmModal } from "../ConfirmModal.tsx"
+import { TestSession } from "../TestSession.tsx"
+import { inBrowser, inDesktop, refuse, type TestServer, testServer } from "../testServer.ts"
+import { useDashboardNotices } from "../useDashboardNotices.ts"
+import { toMemberRows } from "../workspaces/workspaceMembers.ts"
 import { ProjectDashboard } from "./ProjectDashboard.tsx"
 import type { ProjectRecord } from "./projects.ts"
-import { TestSession } from "./TestSession.tsx"
-import { inBrowser, inDesktop, refuse, type TestServer, testServer } from "./testServer.ts"
-import { useDashboardNotices } from "./useDashboardNotices.ts"
 import { workspacePermissions } from "./useDashboardPermissions.ts"
-import { toMemberRows } from "./workspaceMembers.ts"
 
 const LIST = "GET /api/projects/my"
 

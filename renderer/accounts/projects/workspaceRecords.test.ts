@@ -1,4 +1,11 @@
 import { afterEach, expect, test, vi } from "vitest"
+import { testServer } from "../testServer.ts"
+import {
+  addableWorkspaceMembers,
+  findOwnMember,
+  roleBadgeClass,
+  toMemberRows,
+} from "../workspaces/workspaceMembers.ts"
 import {
   listShareCandidates,
   searchShareCandidates,
@@ -12,8 +19,6 @@ import {
   isWorkspaceLinkedEditor,
   type ProjectRecord,
 } from "./projects.ts"
-import { testServer } from "./testServer.ts"
-import { addableWorkspaceMembers, findOwnMember, roleBadgeClass, toMemberRows } from "./workspaceMembers.ts"
 
 afterEach(() => vi.restoreAllMocks())
 

@@ -1,7 +1,7 @@
-import { Button } from "../ui/Button.tsx"
-import { Field } from "../ui/Field.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
-import { TextInput } from "../ui/TextInput.tsx"
+import { Button } from "../../ui/Button.tsx"
+import { Field } from "../../ui/Field.tsx"
+import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { TextInput } from "../../ui/TextInput.tsx"
 
 interface RenameProjectDialogProps {
   readonly newName: string

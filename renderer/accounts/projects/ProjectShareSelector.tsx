@@ -1,11 +1,11 @@
 import { Search, Users } from "lucide-react"
 import { type ReactNode, useEffect, useEffectEvent } from "react"
-import type { WorkspaceMember } from "../../protocol/routes/workspaces.ts"
-import { Badge } from "../ui/Badge.tsx"
-import { Button } from "../ui/Button.tsx"
-import { CheckBox } from "../ui/CheckBox.tsx"
-import { Notice } from "../ui/Notice.tsx"
-import { TextInput } from "../ui/TextInput.tsx"
+import type { WorkspaceMember } from "../../../protocol/routes/workspaces.ts"
+import { Badge } from "../../ui/Badge.tsx"
+import { Button } from "../../ui/Button.tsx"
+import { CheckBox } from "../../ui/CheckBox.tsx"
+import { Notice } from "../../ui/Notice.tsx"
+import { TextInput } from "../../ui/TextInput.tsx"
 import {
   isPrivilegedMember,
   memberSearchThreshold,

@@ -1,17 +1,17 @@
 import { useCallback, useEffect, useRef, useState } from "react"
-import { onPageEvent } from "../../protocol/pageEvents.ts"
-import { ApiError, apiClient } from "../core/apiClient.ts"
-import { apiErrorText } from "../core/apiErrorText.ts"
-import { isDesktopApp } from "../core/hostEnvironment.ts"
-import { listIn } from "../core/serverAnswers.ts"
-import type { AuthUser } from "../core/session.ts"
+import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import { ApiError, apiClient } from "../../core/apiClient.ts"
+import { apiErrorText } from "../../core/apiErrorText.ts"
+import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { listIn } from "../../core/serverAnswers.ts"
+import type { AuthUser } from "../../core/session.ts"
 import {
   isReasoningPushConnected,
   onReasoningPushStateChange,
-} from "../editing/reasoning/reasoningJobTopics.ts"
+} from "../../editing/reasoning/reasoningJobTopics.ts"
+import { fetchWorkspace, type WorkspaceMembersState } from "../workspaces/useWorkspaceMembersPolling.ts"
+import { toMemberRows } from "../workspaces/workspaceMembers.ts"
 import type { ProjectRecord } from "./projects.ts"
-import { fetchWorkspace, type WorkspaceMembersState } from "./useWorkspaceMembersPolling.ts"
-import { toMemberRows } from "./workspaceMembers.ts"
 
 /** The workspace's projects, as first loaded, as loaded again after an action, and as others change them. */
 export function useDashboardProjects(

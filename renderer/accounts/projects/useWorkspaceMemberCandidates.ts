@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from "react"
-import type { WorkspaceMember } from "../../protocol/routes/workspaces.ts"
+import type { WorkspaceMember } from "../../../protocol/routes/workspaces.ts"
+import { fetchWorkspace } from "../workspaces/useWorkspaceMembersPolling.ts"
 import { listShareCandidates, normalizeEmail } from "./projectSharing.ts"
-import { fetchWorkspace } from "./useWorkspaceMembersPolling.ts"
 
 /** The signed-in user, who is never offered. */
 export interface CurrentUser {

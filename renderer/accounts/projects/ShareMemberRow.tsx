@@ -1,8 +1,8 @@
-import type { WorkspaceMember } from "../../protocol/routes/workspaces.ts"
-import { Badge } from "../ui/Badge.tsx"
-import { CheckBox } from "../ui/CheckBox.tsx"
-import { classNames } from "../ui/classNames.ts"
-import { Select } from "../ui/Select.tsx"
+import type { WorkspaceMember } from "../../../protocol/routes/workspaces.ts"
+import { Badge } from "../../ui/Badge.tsx"
+import { CheckBox } from "../../ui/CheckBox.tsx"
+import { classNames } from "../../ui/classNames.ts"
+import { Select } from "../../ui/Select.tsx"
 import { isPrivilegedMember, privilegedRoleLabel, type ShareRole, shareRoles } from "./projectSharing.ts"
 
 interface ShareMemberRowProps {

@@ -1,5 +1,5 @@
-import type { WorkspaceMember } from "../../protocol/routes/workspaces.ts"
-import { roleLabel } from "../core/roles.ts"
+import type { WorkspaceMember } from "../../../protocol/routes/workspaces.ts"
+import { roleLabel } from "../../core/roles.ts"
 
 /** The roles that a project can be shared with. */
 export const shareRoles = [

@@ -1,8 +1,8 @@
-import type { ProjectRole } from "../../protocol/routes/projects.ts"
-import { apiClient } from "../core/apiClient.ts"
-import { apiErrorText } from "../core/apiErrorText.ts"
+import type { ProjectRole } from "../../../protocol/routes/projects.ts"
+import { apiClient } from "../../core/apiClient.ts"
+import { apiErrorText } from "../../core/apiErrorText.ts"
+import type { ShowConfirm, ShowToast } from "../useDashboardNotices.ts"
 import type { ProjectMember, ProjectRecord } from "./projects.ts"
-import type { ShowConfirm, ShowToast } from "./useDashboardNotices.ts"
 
 /** Roles and removal of a project's members, in the settings of that project. */
 export function useProjectMemberActions({

@@ -1,10 +1,10 @@
 import { useState } from "react"
-import { apiClient } from "../core/apiClient.ts"
-import { apiErrorText } from "../core/apiErrorText.ts"
+import { apiClient } from "../../core/apiClient.ts"
+import { apiErrorText } from "../../core/apiErrorText.ts"
+import type { ShowToast } from "../useDashboardNotices.ts"
+import { addableWorkspaceMembers, type WorkspaceMemberRowData } from "../workspaces/workspaceMembers.ts"
 import { defaultShareSelection, type ShareEntry, type ShareSelection } from "./projectSharing.ts"
 import type { ProjectRecord } from "./projects.ts"
-import type { ShowToast } from "./useDashboardNotices.ts"
-import { addableWorkspaceMembers, type WorkspaceMemberRowData } from "./workspaceMembers.ts"
 
 /** The open share form and the project that it belongs to. */
 interface ShareForm {

@@ -1,6 +1,6 @@
 import { UserPlus } from "lucide-react"
-import { useAuth } from "../core/AuthContext.tsx"
-import { Button } from "../ui/Button.tsx"
+import { useAuth } from "../../core/AuthContext.tsx"
+import { Button } from "../../ui/Button.tsx"
 import { ProjectMemberRow } from "./ProjectMemberRow.tsx"
 import type { ProjectSettingsModalProps } from "./ProjectSettingsModal.tsx"
 import { ProjectShareSelector } from "./ProjectShareSelector.tsx"
