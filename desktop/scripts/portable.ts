@@ -124,7 +124,8 @@ export function ensurePortableShell(portableDir: string): void {
   const { program } = shell
   if (existsSync(join(portableDir, program))) return
   const unpacked = join(INSTALLER_OUTPUT, shell.unpacked)
-  if (!existsSync(unpacked)) {
+  // A build that has failed leaves the folder without it.
+  if (!existsSync(join(unpacked, program))) {
     console.warn(`\n⚠  Portable folder has no ${program} and ${unpacked} is missing.`)
     console.warn(
       "   Run the installer build for this system once (--win, --mac or --linux), then pack again,",
