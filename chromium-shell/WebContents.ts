@@ -175,6 +175,10 @@ export class WebContents extends PartOfElectron {
       // As in Electron, the page counts as loading until "did-stop-loading".
       if (this.url !== "about:blank") this.emit("did-finish-load")
     })
+    // The window began with an empty page, to which "back" would lead.
+    this.once("did-finish-load", () => {
+      session.send("Page.resetNavigationHistory").catch(() => undefined)
+    })
     // A question before unloading means that the window is about to close, unless the page goes elsewhere.
     let leaving = false
     session.on("Page.frameRequestedNavigation", ({ frameId, url, disposition }) => {
