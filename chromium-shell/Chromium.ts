@@ -61,7 +61,7 @@ const awakeSwitches = [
 /** Neither a Chromium that hangs nor a program that it has opened may keep the application from ending. */
 const patienceMs = 10_000
 
-export interface ChromiumOptions {
+interface ChromiumOptions {
   /** The folder of Chromium's own data: local storage, cookies, cache. */
   readonly profile: string
   readonly headless: boolean

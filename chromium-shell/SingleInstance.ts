@@ -11,7 +11,7 @@ import {
 } from "node:fs"
 import { join } from "node:path"
 
-export interface SecondLaunch {
+interface SecondLaunch {
   readonly argv: string[]
   readonly workingDirectory: string
 }

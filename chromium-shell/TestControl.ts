@@ -10,7 +10,7 @@ import { openedOutside } from "./Shell.ts"
 import { Tray } from "./Tray.ts"
 
 /** What a test may do in place of the system and its user. */
-export const testControl = {
+const testControl = {
   /** Where a DevTools client can connect. */
   devToolsAddress: async (): Promise<string> => {
     if (!app.isReady()) await once(app, "ready")

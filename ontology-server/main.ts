@@ -53,7 +53,7 @@ export interface ServerOptions {
   readonly pluginFolder?: string
 }
 
-export interface RunningServer {
+interface RunningServer {
   readonly port: number
   /** Every request that it answers, for checks that must leave none out. */
   readonly requests: readonly string[]

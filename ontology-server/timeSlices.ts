@@ -5,7 +5,7 @@ const longestSlice = 10
 /** So many items are put in order in less than that. */
 const sortedAtOnce = 2000
 
-export type TimeSlices = ReturnType<typeof timeSlices>
+type TimeSlices = ReturnType<typeof timeSlices>
 
 /** For long work on the server's own thread: `if (pause.isDue) await pause.take()` lets requests in between. */
 export function timeSlices() {

@@ -2,7 +2,7 @@
 export type Check<Value> = (value: unknown) => value is Value
 
 /** A check for each field; those that may be missing take `optional`. */
-export type FieldChecks<Fields> = {
+type FieldChecks<Fields> = {
   readonly [Name in keyof Fields]-?: undefined extends Fields[Name]
     ? Check<Exclude<Fields[Name], undefined> | undefined>
     : Check<Fields[Name]>

@@ -171,7 +171,7 @@ export function alreadyStored(fileName: string): { readonly title: string; reado
   }
 }
 
-export type PageToHostType = keyof PageToHostMessages
+type PageToHostType = keyof PageToHostMessages
 export type HostToPageType = keyof HostToPageMessages
 
 /** One message to the host; the `type` decides the other fields. */

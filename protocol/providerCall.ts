@@ -12,7 +12,7 @@ export const providerAddresses: Readonly<
   gemini: { address: "https://generativelanguage.googleapis.com", setting: "GEMINI_API_URL" },
 }
 
-export interface ProviderQuestion {
+interface ProviderQuestion {
   readonly provider: AssistantProvider
   /** The base address. */
   readonly address: string

@@ -81,7 +81,7 @@ export type RequestChannel = keyof RequestChannels
 export type ChannelAnswer<Channel extends RequestChannel> = ReturnType<RequestChannels[Channel]>
 
 /** A value kept by the system's key store; `secure` tells whether one is usable. */
-export interface SealedValue {
+interface SealedValue {
   readonly value: string
   readonly secure: boolean
 }
@@ -95,7 +95,7 @@ export interface SyncPeer {
   readonly peerName?: string
 }
 
-export interface SharedWorkspace {
+interface SharedWorkspace {
   readonly folderPath: string
   readonly folderId: string
   readonly link: string

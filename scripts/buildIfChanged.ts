@@ -5,7 +5,7 @@ import { fileURLToPath } from "node:url"
 
 const root = fileURLToPath(new URL("..", import.meta.url))
 
-export interface BuiltFrom {
+interface BuiltFrom {
   /** Folders of this project. */
   readonly sources: readonly string[]
   /** What else the result depends on. */

@@ -21,7 +21,7 @@ const viteClient = `<script type="module">
   addEventListener("load", () => setTimeout(() => import("/@vite/client")))
 </script>`
 
-export interface DevelopmentPage {
+interface DevelopmentPage {
   readonly port: number
   /** Where the bundle lies from one start to the next. */
   readonly folder: string

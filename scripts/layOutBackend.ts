@@ -14,7 +14,7 @@ const root = fileURLToPath(new URL("..", import.meta.url))
 
 export const backendFolder = join(root, "resources/backend")
 
-export interface BackendLayout {
+interface BackendLayout {
   /** Holds copies of all that it needs, so that it also works on another computer of the same system. */
   readonly movable?: boolean
 }

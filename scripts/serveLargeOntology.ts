@@ -8,7 +8,7 @@ import { largeOntologyFile } from "./largeOntology.ts"
 const rounds = 101
 
 /** A server with an open ontology of 84,000 classes, to be measured from request to answer. */
-export interface LargeServer {
+interface LargeServer {
   readonly pid: string
   // biome-ignore lint/suspicious/noExplicitAny: answers of all kinds, looked at by whoever has asked
   ask(method: string, path: string, body?: object): Promise<any>

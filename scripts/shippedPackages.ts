@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
 
-export interface ShippedPackage {
+interface ShippedPackage {
   readonly name: string
   readonly version: string
   readonly license: string

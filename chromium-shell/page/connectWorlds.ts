@@ -2,7 +2,7 @@
  * The bridge script and the page run in worlds of their own: they share the window's events but no objects. This
  * carries calls between them. Functions and promises travel as references; everything else is copied.
  */
-export interface OtherWorld {
+interface OtherWorld {
   /** Puts a value into the other world under a name of its window. */
   expose(name: string, value: unknown): void
 }

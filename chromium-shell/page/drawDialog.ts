@@ -21,7 +21,7 @@ const style = `
 const drawn = new Map<number, HTMLElement>()
 const folderLists = new Map<number, (content: FolderContent) => void>()
 
-export interface DialogActions {
+interface DialogActions {
   answer(answer: DialogAnswer): void
   /** Asks what is in a folder; `showFolder` then shows it. */
   openFolder(path: string): void

@@ -8,7 +8,7 @@ export type Subscribe = <Event extends keyof DesktopEvents>(
   callback: (data: DesktopEvents[Event]) => void,
 ) => () => void
 
-export interface BridgeParts {
+interface BridgeParts {
   readonly request: ChannelRequest
   readonly subscribe: Subscribe
   readonly getPathForFile: (file: File) => string

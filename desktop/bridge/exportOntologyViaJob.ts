@@ -7,7 +7,7 @@ export const EXPORT_POLL_INTERVAL_MS = 3000
 const FIRST_PAUSE_MS = 100
 export const EXPORT_MAX_POLL_MS = 3_600_000
 
-export interface ExportRequest {
+interface ExportRequest {
   readonly projectId: string
   readonly format: string
   readonly filename?: string

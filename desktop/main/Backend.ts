@@ -28,7 +28,7 @@ export interface Supervisor {
   readonly PROXY_PORT: number
 }
 
-export interface RoutingProxy {
+interface RoutingProxy {
   start(desktopPort: number, swrlPort: number, proxyPort?: number): Promise<void>
   stop(): Promise<void>
   readonly PROXY_PORT: number

@@ -3,7 +3,7 @@ import type { RouteAnswer } from "../../protocol/routes/routes.ts"
 import { textOf } from "../services/textOf.ts"
 
 /** What the check asks before the main window closes. */
-export interface DraftCheckParts {
+interface DraftCheckParts {
   /** The ontology that the page shows, if any. */
   readProjectId(): Promise<unknown>
   hasDraft(projectId: string): Promise<boolean>

@@ -4,7 +4,7 @@ import { openOutside } from "./openOutside.ts"
 import { sendToPage } from "./sendToPage.ts"
 import { undoRedoKind } from "./UndoShortcut.ts"
 
-export interface MainWindowOptions {
+interface MainWindowOptions {
   /** Where the page is loaded from; it may go nowhere else. */
   readonly pageAddress: string
   readonly bridgeScript: string

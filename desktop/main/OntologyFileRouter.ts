@@ -10,7 +10,7 @@ import { readOntologyFilePayload } from "./readOntologyFilePayload.ts"
 const REPEAT_MS = 2000
 
 /** The main window's page, as far as files are delivered to it. */
-export interface FileReceiver {
+interface FileReceiver {
   /** False while there is no window or its page is loading. */
   isReady(): boolean
   focusExistingWindow(): void

@@ -15,4 +15,4 @@ export function undoRedoKind({
   return letter === "y" && !shift ? "redo" : undefined
 }
 
-export type KeyPress = Pick<Input, "type" | "key" | "control" | "meta" | "shift" | "alt">
+type KeyPress = Pick<Input, "type" | "key" | "control" | "meta" | "shift" | "alt">

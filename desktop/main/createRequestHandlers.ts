@@ -12,7 +12,7 @@ import type { SealedSettings } from "./SealedSettings.ts"
 import type { SettingsStore } from "./SettingsStore.ts"
 import { saveTextFile } from "./saveTextFile.ts"
 
-export interface HandlerParts {
+interface HandlerParts {
   readonly store: SettingsStore
   readonly sealed: SealedSettings
   readonly files: OntologyFileRouter

@@ -2,7 +2,7 @@ import { execFile } from "node:child_process"
 import { existsSync, readdirSync } from "node:fs"
 import { posix, win32 } from "node:path"
 
-export interface JavaSearch {
+interface JavaSearch {
   readonly backendFolder: string
   readonly environment?: NodeJS.ProcessEnv
   readonly platform?: NodeJS.Platform
@@ -15,7 +15,7 @@ export interface JavaSearch {
 }
 
 /** A runtime that the backend can run on. */
-export interface JavaRuntime {
+interface JavaRuntime {
   readonly program: string
   readonly version: string
 }

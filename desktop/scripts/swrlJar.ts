@@ -75,7 +75,7 @@ export function highestJavaInJar(jarBuffer: Buffer): number {
   return first ? javaVersionOfClass(entryBytes(jarBuffer, first)) : 0
 }
 
-export interface TooNewLibrary {
+interface TooNewLibrary {
   readonly library: string
   readonly java: number
 }

@@ -5,7 +5,7 @@ import { constants, setPriority } from "node:os"
 import { setTimeout as wait } from "node:timers/promises"
 import { exeNameFor, type ProcessGuard } from "./ProcessGuard.ts"
 
-export interface HelperRun {
+interface HelperRun {
   readonly program: string
   readonly args: readonly string[]
   readonly environment?: Readonly<Record<string, string>>

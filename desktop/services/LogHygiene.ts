@@ -8,14 +8,14 @@ export const MAX_CRASH_LOG_BYTES = 2 * 1024 * 1024
 
 type Files = typeof nodeFiles
 
-export interface RotatingLog {
+interface RotatingLog {
   readonly maxBytes?: number
   readonly keep?: number
   /** Told why there is no file. */
   readonly cannotOpen?: (error: Error) => void
 }
 
-export interface RotatingStream {
+interface RotatingStream {
   write(chunk: string | Uint8Array): void
   end(): void
 }

@@ -2,7 +2,7 @@ import { createHash, createHmac, pbkdf2Sync, randomBytes } from "node:crypto"
 import { connect } from "node:net"
 
 /** One statement and whom it goes to. */
-export interface PgStatement {
+interface PgStatement {
   readonly host?: string
   readonly port: number
   readonly user: string

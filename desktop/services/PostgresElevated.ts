@@ -17,7 +17,7 @@ const POLL_MS = 1500
 /** Tells which installed programs a copy was made from. */
 const STAGE_MARKER = ".staged-from"
 
-export interface ElevationQuestion {
+interface ElevationQuestion {
   readonly environment?: NodeJS.ProcessEnv
   readonly platform?: NodeJS.Platform
   readonly run?: typeof runProgram
@@ -74,7 +74,7 @@ export async function stageRuntime(root: string, staged: string): Promise<string
   return staged
 }
 
-export interface ServerStart {
+interface ServerStart {
   readonly root: string
   readonly dataDir: string
   /** The server's switches without the cluster folder. */
@@ -115,7 +115,7 @@ function runPgCtl(root: string, args: readonly string[], options: RunOptions): P
   return runProgram(program, args, options)
 }
 
-export interface DatabaseLogin {
+interface DatabaseLogin {
   readonly user: string
   readonly password: string
 }

@@ -47,7 +47,7 @@ const STATUS_DLL_NOT_FOUND = 0xc0000135
 export const MISSING_RUNTIME_HINT =
   'A Windows library that PostgreSQL needs (the Microsoft Visual C++ runtime) is missing. Install "Microsoft Visual C++ Redistributable 2015-2022 (x64)" from Microsoft and start the app again.'
 
-export interface ClusterOptions {
+interface ClusterOptions {
   readonly log: (level: ServiceLogLevel, text: string) => void
   /** With administrator rights the server may only be started through pg_ctl. */
   readonly elevated?: boolean

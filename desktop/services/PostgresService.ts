@@ -34,7 +34,7 @@ import { waitUntilAccepting } from "./waitUntilAccepting.ts"
 const READY_LIMIT_MS = 60_000
 const STOP_LIMIT_MS = 15_000
 
-export interface PostgresParts {
+interface PostgresParts {
   readonly places: BackendPlaces
   readonly guard: ProcessGuard
   readonly launcher: Launcher

@@ -16,7 +16,7 @@ interface CommandResult {
   readonly stdout: string
 }
 
-export interface ProcessGuardOptions {
+interface ProcessGuardOptions {
   readonly registryFile: string
   /** A text that the command line of every child of this application contains. */
   readonly marker: string
@@ -26,7 +26,7 @@ export interface ProcessGuardOptions {
   readonly kill?: (pid: number, signal: "SIGKILL") => void
 }
 
-export interface RegisteredChild {
+interface RegisteredChild {
   readonly pid?: number | undefined
   once(event: "exit", listener: () => void): unknown
 }

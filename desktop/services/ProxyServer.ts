@@ -25,7 +25,7 @@ export interface ProxiedServices {
   ensureSwrl(): Promise<RunningService>
 }
 
-export interface ProxyOptions {
+interface ProxyOptions {
   readonly services: ProxiedServices
   /** The pages that may use the backend. */
   readonly allowedOrigins: () => readonly string[]

@@ -39,7 +39,7 @@ export function earlyEnd(
   })
 }
 
-export interface ForcedStop {
+interface ForcedStop {
   /** Asks the process to end. */
   readonly ask: () => void
   readonly graceMs: number

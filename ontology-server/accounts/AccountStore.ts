@@ -36,7 +36,7 @@ export interface Account {
 
 export type LinkPurpose = "confirmAddress" | "resetPassword"
 
-export interface MailedLink {
+interface MailedLink {
   readonly purpose: LinkPurpose
   /** Only whoever has the mail has what this was made from. */
   readonly hash: string

@@ -13,7 +13,7 @@ const lifetimes: Readonly<Record<LinkPurpose, number>> = { confirmAddress: 24 * 
 /** How many mailed links of an account work at a time, so that asking again does not spoil the one before. */
 const mostLinks = 30
 
-export type NewAccount = Pick<Account, "name" | "email" | "passwordHash" | "isAdministrator" | "isConfirmed">
+type NewAccount = Pick<Account, "name" | "email" | "passwordHash" | "isAdministrator" | "isConfirmed">
 
 /** Who may sign in. */
 export class Accounts {

@@ -11,7 +11,7 @@ import type { WebServices } from "./WebServices.ts"
  * Changes of a workspace that its projects follow. Rights in projects count only for members of their workspace, so
  * each order below leaves nobody with more than they should have, also after a kill in between.
  */
-export interface ChangingServices extends Pick<Services, "projects" | "release"> {
+interface ChangingServices extends Pick<Services, "projects" | "release"> {
   readonly web: WebServices
 }
 

@@ -9,7 +9,7 @@ import { patchers } from "../texts/patchers.ts"
 import type { BlockText, TextPatcher } from "../texts/TextBlock.ts"
 import { inSlices, type Steps } from "../timeSlices.ts"
 
-export interface LineRange {
+interface LineRange {
   readonly startLine: number
   readonly lineCount: number
 }

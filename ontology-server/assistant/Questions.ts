@@ -7,7 +7,7 @@ import { KeptText } from "./KeptText.ts"
 import { assistantRefusal } from "./refusals.ts"
 import { shorten } from "./shorten.ts"
 
-export interface QuestionRequest {
+interface QuestionRequest {
   readonly ontologyId: string
   readonly userId: string
   /** Everything means the asker's private draft. */

@@ -14,7 +14,7 @@ interface PlacedEdit extends TextEdit {
   readonly newText: string
 }
 
-export interface PlacedEdits {
+interface PlacedEdits {
   /** In the order of the text. */
   readonly edits: readonly PlacedEdit[]
   /** Tell what was moved, and where to. */

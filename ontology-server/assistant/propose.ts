@@ -26,7 +26,7 @@ export function isProposed(format: OntologyFormat): boolean {
   return proposedFormats.includes(format)
 }
 
-export interface CandidateGroup {
+interface CandidateGroup {
   readonly format: OntologyFormat
   readonly diff: readonly ProposalDifference[]
   readonly checks: readonly ProposalCheck[]

@@ -14,7 +14,7 @@ import { statedByOne } from "./settle.ts"
 const mostTexts = 200
 
 /** The two ontologies that are compared, with all that names what they hold. */
-export interface NamedSides {
+interface NamedSides {
   readonly mine: NamedOntology
   readonly theirs: NamedOntology
 }

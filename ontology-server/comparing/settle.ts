@@ -7,7 +7,7 @@ export type Choice = "mine" | "theirs" | "both"
 export type Choices = Pick<ReadonlyMap<Item, Choice>, "get">
 
 /** What each side has to change so that both are the same. */
-export interface Settlement {
+interface Settlement {
   readonly forMine: AxiomChanges
   readonly forTheirs: AxiomChanges
 }

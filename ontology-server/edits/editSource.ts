@@ -15,7 +15,7 @@ import type { Revision } from "./revisions.ts"
 const smallLoss = 20
 
 /** What somebody has made of an ontology's text. */
-export interface EditedSource {
+interface EditedSource {
   readonly text: string | Uint8Array
   readonly format: OntologyFormat
   /** The version that was edited. When it is left out, the changes are made to whatever others have made of it. */
@@ -24,7 +24,7 @@ export interface EditedSource {
   readonly mayLoseMuch?: boolean
 }
 
-export interface CheckedSource extends Revision {
+interface CheckedSource extends Revision {
   /** As it was typed, with the line ends of the text before. */
   readonly typed: Buffer
   readonly format: OntologyFormat

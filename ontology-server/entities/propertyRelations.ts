@@ -22,7 +22,7 @@ export function propertyKindOf(kinds: readonly EntityKind[]): PropertyKind | und
   return propertyKinds.find(kind => kinds.includes(kind))
 }
 
-export interface StatedRelation {
+interface StatedRelation {
   readonly axiom: Axiom
   readonly target: RelationTarget
   readonly ontologyIri?: Iri

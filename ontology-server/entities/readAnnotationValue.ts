@@ -4,7 +4,7 @@ import { xsd } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 
-export interface SentValue {
+interface SentValue {
   readonly value: string
   readonly language?: string
   /** A prefixed name or an IRI; without any ":" it is a language tag. */

@@ -21,8 +21,7 @@ import { isDefinedClass } from "./classRows.ts"
 import { downgradedWarning } from "./downgradedWarning.ts"
 import { InferredHierarchy } from "./InferredHierarchy.ts"
 
-export const inconsistencyText =
-  "The ontology is inconsistent. Open Explain Inconsistency to inspect the causes."
+const inconsistencyText = "The ontology is inconsistent. Open Explain Inconsistency to inspect the causes."
 const mostAxioms = 1000
 
 interface Hierarchies {

@@ -13,7 +13,7 @@ const mostSubChanges = 100
 export const axiomRollback = "ROLLBACK_AXIOM"
 
 /** One axiom of a change set, as the feed names it. */
-export interface SubChange {
+interface SubChange {
   readonly id: string
   readonly axiom: Axiom
   readonly addition: boolean

@@ -5,7 +5,7 @@ import { isThisMachine } from "../../protocol/isThisMachine.ts"
 import { Refusal } from "../Refusal.ts"
 import { desktopUser, type User } from "../store/User.ts"
 
-export interface AdmissionRules {
+interface AdmissionRules {
   readonly desktopMode: boolean
   /** Whose session it is that a token belongs to; in the desktop there are none. */
   readonly userOfToken: (token: string) => User | undefined

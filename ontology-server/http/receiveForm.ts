@@ -5,7 +5,7 @@ import busboy from "busboy"
 import { Refusal } from "../Refusal.ts"
 import { Fields } from "./Fields.ts"
 
-export interface ReceivedForm {
+interface ReceivedForm {
   readonly fields: Fields
   /** The name that came with the file, as it was sent; undefined when the form had none. */
   readonly fileName: string | undefined

@@ -34,7 +34,7 @@ export type LiveSession = () => User | EntryRefusal
 
 type Greeting = () => readonly object[]
 
-export interface LiveRules {
+interface LiveRules {
   enter(token: string): LiveSession
   /** Asked at each subscription, and again before each message. */
   mayHear(user: User, topic: TopicName): boolean

@@ -8,7 +8,7 @@ export interface Frame {
 }
 
 /** What a connection tells its owner. */
-export interface ConnectionEvents {
+interface ConnectionEvents {
   onFrame(frame: Frame): void
   onClose(): void
 }

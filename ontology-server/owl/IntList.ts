@@ -46,7 +46,7 @@ export function bucketsFor(entries: number): Int32Array {
 }
 
 /** A longer or shorter copy. The old array stays as it was: a worker thread may still be reading it. */
-export function grownInts(items: Int32Array, length: number): Int32Array {
+function grownInts(items: Int32Array, length: number): Int32Array {
   const grown = sharedInts(Math.max(length, 16))
   grown.set(items.subarray(0, grown.length))
   return grown

@@ -1,7 +1,7 @@
 import { resolveIri } from "./resolveIri.ts"
 import { quoted, quotedName, SyntaxFault } from "./SyntaxFault.ts"
 
-export type TokenKind = "iri" | "word" | "string" | "language" | "sign" | "end"
+type TokenKind = "iri" | "word" | "string" | "language" | "sign" | "end"
 
 /** Expressions that people write have a depth of 5; programs reach 50. */
 export const deepest = 250

@@ -207,7 +207,7 @@ export type OwlAxiom = Annotated &
   )
 
 /** Header, prefixes and plain data stand in the same set as the axioms, so that one change set can change them all. */
-export type HeaderStatement =
+type HeaderStatement =
   | { readonly type: "OntologyIri" | "VersionIri" | "Import"; readonly iri: Iri }
   | { readonly type: "Prefix"; readonly prefix: string; readonly namespace: string }
   | ({ readonly type: "OntologyAnnotation" } & Annotation)

@@ -1,7 +1,7 @@
 import type { Iri } from "./axioms.ts"
 import { obo, oboInOwl, owl, rdfs } from "./vocabulary.ts"
 
-export interface OboTag {
+interface OboTag {
   readonly property: Iri
   /** How its value is written; a quoted one has a list of sources behind it. */
   readonly value: "text" | "quoted" | "entity" | "flag"

@@ -14,7 +14,7 @@ import { owl, rdf, rdfs, swrl, xsd } from "./vocabulary.ts"
 
 /** A name ("_:…" for a blank node that others refer to), a literal, a blank node of its own, or a list. */
 export type RdfValue = Iri | Literal | RdfNode | readonly RdfValue[]
-export interface RdfNode {
+interface RdfNode {
   readonly properties: readonly RdfProperty[]
 }
 export type RdfProperty = readonly [predicate: Iri, value: RdfValue]

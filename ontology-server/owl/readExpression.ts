@@ -22,7 +22,7 @@ export interface NameSource {
 }
 
 /** Hears which words could stand at a place of the text, for whoever offers how it can go on. */
-export type WordListener = (position: number, words: readonly string[]) => void
+type WordListener = (position: number, words: readonly string[]) => void
 
 export interface NameMatch {
   readonly iri: Iri

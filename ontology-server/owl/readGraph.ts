@@ -13,7 +13,7 @@ function isComplete(parts: readonly (number | undefined)[]): parts is readonly n
   return !parts.includes(undefined)
 }
 
-export interface GraphPart {
+interface GraphPart {
   readonly surroundings: Ontology
   readonly tell: (axiom: number, triple: number) => void
 }

@@ -14,7 +14,7 @@ const keptFor = 5 * 60_000
 /** So that a long query of one person does not keep the others waiting. */
 const threadsEach = 2
 
-export interface SparqlQuery extends Pick<SparqlQuestion, "query" | "isComplete"> {
+interface SparqlQuery extends Pick<SparqlQuestion, "query" | "isComplete"> {
   /** Nobody waits for the answer any more. */
   readonly signal: AbortSignal
   /** How long it may take once the store is filled. */

@@ -17,7 +17,7 @@ export interface BodyPosition {
   readonly isPacked?: true
 }
 
-export interface OpenedLog<Head extends object, Body extends object> {
+interface OpenedLog<Head extends object, Body extends object> {
   readonly log: AppendLog<Head, Body>
   readonly entries: LogEntry<Head>[]
   /** The places of lines that could not be read. */

@@ -14,7 +14,7 @@ export interface KnownText {
   readonly version: number
 }
 
-export type DraftTyping = Pick<TextsToMerge, "base" | "typed">
+type DraftTyping = Pick<TextsToMerge, "base" | "typed">
 
 /** What the log keeps of a typed text: where it differs from its base, and that when it is a new one. */
 interface LoggedTyping {

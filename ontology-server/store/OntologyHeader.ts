@@ -16,7 +16,7 @@ import { atOnce, inSlices, type Steps } from "../timeSlices.ts"
 import { countTriples } from "./countTriples.ts"
 import { EntityIndex } from "./EntityIndex.ts"
 
-export type HeaderType = "OntologyIri" | "VersionIri" | "Import" | "Prefix" | "OntologyAnnotation"
+type HeaderType = "OntologyIri" | "VersionIri" | "Import" | "Prefix" | "OntologyAnnotation"
 
 export const headerTypes: readonly HeaderType[] = [
   "OntologyIri",

@@ -7,7 +7,7 @@ import type { Drafts } from "./Drafts.ts"
 import { OpenOntology } from "./OpenOntology.ts"
 import type { StoredFile } from "./StoredFile.ts"
 
-export interface OpenOntologiesOptions {
+interface OpenOntologiesOptions {
   /** Undefined for an id that nobody has; ids come unchecked from requests. */
   readonly find: (ontologyId: string) => StoredFile | undefined
   /** Runs the reading of a file when its turn has come, and keeps whatever record there is of it. */

@@ -32,7 +32,7 @@ interface AddedFile extends Pick<FileRecord, "uploadKey" | "replaces"> {
 }
 
 /** Told how a project was and how it is now; undefined before it was made and when it is gone. */
-export type ProjectFollower = (before: ProjectRecord | undefined, after: ProjectRecord | undefined) => void
+type ProjectFollower = (before: ProjectRecord | undefined, after: ProjectRecord | undefined) => void
 
 /** How long the time of an edit may wait for the disk; the edit itself never waits. */
 const touchDelay = 2_000

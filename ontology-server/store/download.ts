@@ -4,7 +4,7 @@ import * as https from "node:https"
 import { BlockList, isIP, type LookupFunction } from "node:net"
 import { Refusal } from "../Refusal.ts"
 
-export interface DownloadRules {
+interface DownloadRules {
   readonly accept: string
   readonly sizeLimit: number
   /** In milliseconds, for everything. */

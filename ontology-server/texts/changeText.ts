@@ -32,7 +32,7 @@ export const threadTasks = {
 }
 
 /** A text that is ready to be changed. */
-export interface PreparedText {
+interface PreparedText {
   readonly text: Buffer
   readonly format: OntologyFormat
   /** Looking for them takes a while in long texts; a thread that changes one does so itself. */
@@ -79,7 +79,7 @@ export async function changeText(
 }
 
 /** What an ontology says by now, and in which axioms the text differs. */
-export interface ChangedOntology {
+interface ChangedOntology {
   readonly ontology: Ontology
   readonly changed: ReadonlySet<number>
 }
@@ -98,7 +98,7 @@ export async function textFor(
   return Buffer.from((await layOutText(text, format, read().ontology)).text)
 }
 
-export interface LaidOutText {
+interface LaidOutText {
   readonly text: Uint8Array
   /** Most people will want to know: the old text looked otherwise. */
   readonly isUnlike: boolean

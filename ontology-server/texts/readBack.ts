@@ -10,7 +10,7 @@ import { isBuiltIn, isImplied, otherReading, saidByStanzas } from "./isImplied.t
 import { headerOf } from "./rdfStatements.ts"
 import type { TextDifference } from "./TextBlock.ts"
 
-export interface ReadBack extends TextDifference {
+interface ReadBack extends TextDifference {
   /** Whom the difference is about. */
   readonly names: ReadonlySet<Iri>
 }

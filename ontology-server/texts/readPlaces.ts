@@ -3,7 +3,7 @@ import { Ontology } from "../owl/Ontology.ts"
 import { readGraph } from "../owl/readGraph.ts"
 
 /** An axiom by its number, and a place in the text that helps to tell it. */
-export interface ToldAxiom {
+interface ToldAxiom {
   readonly axiom: number
   readonly place: number
 }

@@ -30,7 +30,7 @@ const [LINE, QUOTE, HASH, APOSTROPHE, DOT, COLON, LESS, GREATER, AT, BACKSLASH] 
 const directive = /^(?:@(?:prefix|base)|(?:prefix|base)(?=[\s<]))/i
 const statementsAtOnce = 2000
 
-export function endsWord(code: number | undefined): boolean {
+function endsWord(code: number | undefined): boolean {
   return code === undefined || (signs[code]! & 1) === 1
 }
 

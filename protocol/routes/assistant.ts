@@ -117,7 +117,7 @@ export interface ToolAnswer<Result> {
 }
 
 /** A long result is cut, and says how much there is. */
-export interface Shortened {
+interface Shortened {
   readonly note?: string
 }
 
@@ -153,7 +153,7 @@ export interface ProposedEdit {
 }
 
 /** The two other kinds need plugins that no ontology has: always refused. */
-export type ProposedOperation =
+type ProposedOperation =
   | {
       readonly type: "rename_identifier"
       readonly targetPath: string

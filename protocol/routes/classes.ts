@@ -63,7 +63,7 @@ export interface TopLevelClasses extends EntityCounts {
   readonly sourceVersion: number
 }
 
-export interface ClassInstance extends Pick<IndividualItem, "id" | "iri" | "label" | "types"> {
+interface ClassInstance extends Pick<IndividualItem, "id" | "iri" | "label" | "types"> {
   readonly isInferred: boolean
 }
 

@@ -90,7 +90,7 @@ export interface ChangeDetails extends TrackedChange {
   readonly comments: readonly ChangeComment[]
 }
 
-export interface ChangeComment extends Actor {
+interface ChangeComment extends Actor {
   readonly text: string
   readonly timestamp: string
 }

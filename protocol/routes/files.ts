@@ -59,7 +59,7 @@ export interface ProjectFile {
 }
 
 /** For senders that have no forms with files. */
-export interface FileAsText {
+interface FileAsText {
   readonly fileName: string
   /** A data address in base64. */
   readonly fileData: string
@@ -80,7 +80,7 @@ export interface OntologyLists extends Done {
   readonly sharedFiles: readonly OntologyEntry[]
 }
 
-export interface OntologyEntry {
+interface OntologyEntry {
   readonly id: string
   readonly projectId: string
   readonly filename: string

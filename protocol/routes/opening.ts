@@ -46,12 +46,12 @@ export interface WarmAnswer extends Partial<EntityCounts> {
   readonly sparqlFallback: boolean
 }
 
-export interface CacheStatus extends Partial<EntityCounts> {
+interface CacheStatus extends Partial<EntityCounts> {
   readonly owlapiReady: boolean
   readonly hierarchyReady: boolean
 }
 
-export interface ReadingStatus {
+interface ReadingStatus {
   readonly status: "PROCESSING" | "COMPLETED" | "ERROR"
   readonly progress: number
   readonly stage: string
@@ -66,9 +66,9 @@ export interface ReadingStatus {
   readonly errorMessage?: string
 }
 
-export type QueueWord = "QUEUED" | "PROCESSING" | "COMPLETED" | "FAILED" | "NOT_IN_QUEUE"
+type QueueWord = "QUEUED" | "PROCESSING" | "COMPLETED" | "FAILED" | "NOT_IN_QUEUE"
 
-export interface QueuePosition {
+interface QueuePosition {
   readonly inQueue: boolean
   readonly status: QueueWord
   /** 0 is being read now. */

@@ -108,7 +108,7 @@ interface Downgradable {
   readonly downgradedWarning?: string
 }
 
-export interface ReasoningStatistics {
+interface ReasoningStatistics {
   readonly classHierarchyNodes: number
   readonly objectPropertyNodes: number
   readonly dataPropertyNodes: number

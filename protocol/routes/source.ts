@@ -54,7 +54,7 @@ export interface QuickLook {
   readonly skipped: boolean
 }
 
-export interface SourceEdit {
+interface SourceEdit {
   readonly content: string
   readonly format?: string
   /** Refuses the edit when the ontology has changed since then. */

@@ -29,7 +29,7 @@ export interface WorkspaceRecord {
 }
 
 /** A session in a workspace. */
-export interface EnteredWorkspace {
+interface EnteredWorkspace {
   readonly jwt: string
   readonly workspaceId: string
   readonly workspaceName: string

@@ -5,7 +5,7 @@ import { feedbackRouteFromLocation, isDownloadRoute } from "../core/feedbackRout
 import { newOperationId } from "../core/hostEnvironment.ts"
 import { readText } from "../core/readField.ts"
 
-export type RouteListener = (route: AppRoute, fromBrowserNav: boolean) => void
+type RouteListener = (route: AppRoute, fromBrowserNav: boolean) => void
 
 export interface RouterActions {
   goBack(): void

@@ -14,7 +14,7 @@ const listeners = new Set<() => void>()
 let version = 0
 
 /** Calls back whenever a setting or the key has changed, until the returned function is called. */
-export function subscribeAssistantSettings(listener: () => void): () => void {
+function subscribeAssistantSettings(listener: () => void): () => void {
   listeners.add(listener)
   return () => listeners.delete(listener)
 }

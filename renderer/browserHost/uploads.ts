@@ -49,7 +49,7 @@ export function uploadWithProgress(
   })
 }
 
-export interface ChunkedUpload {
+interface ChunkedUpload {
   readonly headers?: Headers
   readonly workspaceId?: string | undefined
   readonly importMode?: string | undefined

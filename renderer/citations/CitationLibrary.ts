@@ -8,7 +8,7 @@ import {
   writeCachedLibrary,
 } from "./libraryCache.ts"
 
-export interface LibraryState {
+interface LibraryState {
   readonly items: readonly ZoteroItem[]
   readonly total: number
   /** There is nothing to show yet. */

@@ -13,7 +13,7 @@ import {
 export type CitationPrefix = keyof typeof citationJsonLdContext
 
 /** The prefixes that can be used where the block will stand; names of others are written in full. */
-export type UsablePrefixes = ReadonlySet<CitationPrefix>
+type UsablePrefixes = ReadonlySet<CitationPrefix>
 
 /** A citation in the lines of a format, with an empty line before and after it. */
 export type CitationBlock = (fields: CitationFields, prefixes?: UsablePrefixes) => readonly string[]

@@ -5,7 +5,7 @@ import { citationJsonLdContext } from "./citationJsonLdContext.ts"
 /** Citations in JSON-LD, where they are nodes of a graph instead of lines. */
 
 /** The fields of which a node is made; all but the key may be empty. */
-export interface CitationNodeFields {
+interface CitationNodeFields {
   readonly key: string
   readonly title: string
   readonly authors: string

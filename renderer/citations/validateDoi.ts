@@ -4,12 +4,12 @@ import { apiClient } from "../core/apiClient.ts"
 import { readText } from "../core/readField.ts"
 import { isValidDoi, normalizeDoi } from "./doi.ts"
 
-export type DoiCheck = DoiValidationResult & {
+type DoiCheck = DoiValidationResult & {
   /** Nobody could be asked, so that nothing is known of the DOI. */
   readonly isUnanswered?: true
 }
 
-export interface DoiQuestion {
+interface DoiQuestion {
   readonly doi: string
   readonly title?: string | undefined
   readonly publicationTitle?: string | undefined

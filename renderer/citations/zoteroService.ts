@@ -38,7 +38,7 @@ function addressOf(setting: string, otherwise: string): string {
   return (typeof told === "string" && told) || otherwise
 }
 
-export const zoteroKeySettings = () => addressOf("ZOTERO_KEYS_URL", zoteroAddresses.keySettings)
+const zoteroKeySettings = () => addressOf("ZOTERO_KEYS_URL", zoteroAddresses.keySettings)
 export const newZoteroKey = () => addressOf("ZOTERO_NEW_KEY_URL", zoteroAddresses.newKey)
 
 /** Reads the user's own Zotero library, with the user's key. */

@@ -52,7 +52,7 @@ export interface CodeHighlighterHandle {
   goToLine(line: number): void
 }
 
-export interface CodeHighlighterProps {
+interface CodeHighlighterProps {
   readonly ref?: Ref<CodeHighlighterHandle>
   readonly source: SourceText
   /** What was done to the source. */

@@ -26,7 +26,7 @@ const formats = {
 
 export type CodeFormat = keyof typeof formats
 
-export interface ExportFormat {
+interface ExportFormat {
   readonly label: string
   readonly format: string
   readonly extension: string

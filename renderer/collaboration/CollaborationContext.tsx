@@ -27,7 +27,7 @@ export function CollaborationProvider({ children }: { readonly children: ReactNo
   return <CollaborationContext value={collaboration}>{children}</CollaborationContext>
 }
 
-export interface CollaborationContextValue extends CollaborationOperations {
+interface CollaborationContextValue extends CollaborationOperations {
   readonly state: CollaborationState
 }
 

@@ -40,7 +40,7 @@ export function DifferenceCard({
   )
 }
 
-export interface ComparedSide {
+interface ComparedSide {
   readonly heading: string
   readonly lines: readonly string[]
   /** Makes the heading a button that chooses this side. */

@@ -1,7 +1,7 @@
 import { ApiError, apiClient } from "../core/apiClient.ts"
 
 /** Called with the project's id when someone else changed it, or with "__deleted__:" and the id when it is gone. */
-export type ProjectChangeCallback = (change: string) => void
+type ProjectChangeCallback = (change: string) => void
 
 interface Watch {
   readonly callbacks: Set<ProjectChangeCallback>

@@ -57,7 +57,7 @@ function shortLabel({ metadata, value, nodeId }: RemoteEditMessage): string | un
   return typeof label === "string" && label.length < 80 && !label.includes("://") ? label : undefined
 }
 
-export interface RemoteEditSummary {
+interface RemoteEditSummary {
   readonly userId: string
   readonly username?: string
   readonly message: string

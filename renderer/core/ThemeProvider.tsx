@@ -20,7 +20,7 @@ const themeModes = ["light", "dark", "auto"] as const
 
 export type ThemeMode = (typeof themeModes)[number]
 
-export interface ThemeContextValue {
+interface ThemeContextValue {
   readonly theme: { readonly mode: ThemeMode; readonly colors: ThemeColors }
   /** The mode in force, which "auto" takes from the system. */
   readonly actualMode: ColorMode

@@ -37,7 +37,7 @@ export interface UploadProgress {
   readonly total?: number | undefined
 }
 
-export type QueryParameters = Readonly<Record<string, unknown>>
+type QueryParameters = Readonly<Record<string, unknown>>
 
 export interface RequestOptions {
   readonly headers?: Readonly<Record<string, string>>
@@ -47,7 +47,7 @@ export interface RequestOptions {
   readonly onUploadProgress?: (progress: UploadProgress) => void
 }
 
-export interface BodyRequestOptions extends RequestOptions {
+interface BodyRequestOptions extends RequestOptions {
   readonly params?: QueryParameters | undefined
 }
 

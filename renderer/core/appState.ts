@@ -51,7 +51,7 @@ export interface ArrivingFile {
   readonly failure?: string
 }
 
-export interface PendingFilePath {
+interface PendingFilePath {
   readonly filePath: string
   readonly fileName: string
   /** Null until a project has received the file. */

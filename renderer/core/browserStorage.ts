@@ -1,5 +1,5 @@
 /** Browser storage that may be blocked or full: a failed read counts as nothing stored, a failed write changes nothing. */
-export interface BrowserStorage {
+interface BrowserStorage {
   get(key: string): string | null
   /** The stored JSON value; undefined when there is none or it cannot be read. */
   getJson(key: string): unknown

@@ -103,7 +103,7 @@ export function isPublicEditDisabled(status: number | undefined, body: unknown):
 }
 
 /** What a refused edit's error tells besides its message. */
-export interface RefusedEdit {
+interface RefusedEdit {
   reason?: EditRefusalReason
   publicEditNotified?: boolean
 }

@@ -61,7 +61,7 @@ export function creationHabits(saved: EntityCreationPreferences | null) {
 
 export { defaultEntityCreationPreferences as defaultEntityPreferences }
 
-export interface EntityPreferencesContextValue {
+interface EntityPreferencesContextValue {
   readonly preferences: EntityCreationPreferences
   /** Whether the user has ever saved any. Until then only what IRIs and labels are made of follows them. */
   readonly areSaved: boolean

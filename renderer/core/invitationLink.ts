@@ -1,4 +1,4 @@
-export interface InvitationLink {
+interface InvitationLink {
   readonly token: string | null
   readonly email: string | null
 }

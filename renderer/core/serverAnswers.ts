@@ -2,7 +2,7 @@ import { readField } from "./readField.ts"
 
 /** Readers for the forms in which servers wrap their answers. */
 
-export type AnswerRecord = Readonly<Record<string, unknown>>
+type AnswerRecord = Readonly<Record<string, unknown>>
 
 /**
  * The fields that an answer may have by `protocol/routes/`, those of a refusal included. Where the answer is a list or

@@ -25,7 +25,7 @@ export const defaultDarkThemeColors: ThemeColors = {
   info: "#60a5fa",
 }
 
-export type Rgb = readonly [red: number, green: number, blue: number]
+type Rgb = readonly [red: number, green: number, blue: number]
 
 /** WCAG AA for text, with a little to spare for tinted backgrounds. */
 const READABLE_CONTRAST = 4.8

@@ -61,7 +61,7 @@ const relations = {
 export type RelationName = keyof typeof relations
 
 /** The ends of relations that an edit takes away and puts there. */
-export interface RelationChange {
+interface RelationChange {
   readonly removed?: readonly string[]
   readonly added?: readonly string[]
 }

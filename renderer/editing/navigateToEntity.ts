@@ -17,7 +17,7 @@ const tabsByWord = [
   ["datatype", "Datatypes"],
 ] as const
 
-export type EntityTab = (typeof tabsByWord)[number][1] | "Classes"
+type EntityTab = (typeof tabsByWord)[number][1] | "Classes"
 
 /** The editor's tab for an entity, from whatever names its kind. */
 export function entityTabForChange(entityType = "", changeType = ""): EntityTab {

@@ -19,7 +19,7 @@ import type { KnownProperties } from "./manchesterPieces.ts"
 /** The editor that suits an axiom. */
 export type AxiomEditKind = "dataRestriction" | "objectRestriction" | "classExpression" | "hierarchy"
 
-export type EditAxiom = (axiom: AxiomEntry, kind: AxiomEditKind, restriction: RestrictionData | null) => void
+type EditAxiom = (axiom: AxiomEntry, kind: AxiomEditKind, restriction: RestrictionData | null) => void
 
 /** What all rows of a section share. */
 export interface AxiomRowHandlers extends Partial<KnownProperties> {

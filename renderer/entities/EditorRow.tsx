@@ -10,7 +10,7 @@ import { CopyIriButtons } from "./CopyIriButtons.tsx"
 import { focusNeighbour, focusStop, rememberPlace } from "./rowFocus.ts"
 
 /** What a row does with its statement. */
-export interface RowAction {
+interface RowAction {
   /** The name of its button. */
   readonly label: string
   /** Says it in the button's tooltip, where the name alone is too short. */

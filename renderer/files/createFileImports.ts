@@ -31,7 +31,7 @@ interface Poll {
 const FIRST_PAUSE = 400
 const LONGEST_PAUSE = 3000
 
-export interface FileImports extends StoreApi<FileImportsState> {
+interface FileImports extends StoreApi<FileImportsState> {
   /** Imports a file; with `skipPost` it only follows an import that runs already. */
   startFileImport(file: Pick<ProjectFile, "id">, skipPost?: boolean): Promise<void>
   /** Shows what has become of earlier imports, and follows those that still run. */

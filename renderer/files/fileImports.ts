@@ -4,7 +4,7 @@ import { readText } from "../core/readField.ts"
 import { formatEta, formatTripleCount, humanizeImportMessage } from "./importMessages.ts"
 
 /** A file's place in the server's import queue; position 0 is being processed now. */
-export interface QueueInfo {
+interface QueueInfo {
   readonly inQueue: true
   readonly queuePosition: number
   readonly totalInQueue: number

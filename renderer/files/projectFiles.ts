@@ -12,7 +12,7 @@ interface FileListAnswer {
   readonly userProjectRole?: string
 }
 
-export interface FileList {
+interface FileList {
   readonly files: readonly ProjectFile[]
   /** Absent when the server does not tell it. */
   readonly role: ProjectRole | null

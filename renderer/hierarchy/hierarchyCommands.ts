@@ -29,7 +29,7 @@ export const hierarchyViews = [
 
 export type HierarchyCommand = Command<HierarchyContext>
 
-export interface AddCommand extends HierarchyCommand {
+interface AddCommand extends HierarchyCommand {
   readonly mode: AddMode
 }
 

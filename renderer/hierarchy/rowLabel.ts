@@ -2,7 +2,7 @@ import { localName } from "../core/iriNames.ts"
 import type { HierarchyDisplayMode } from "../core/preferencesService.ts"
 import type { HierarchyNode } from "../ontology/HierarchyNode.ts"
 
-export interface RowLabelSettings {
+interface RowLabelSettings {
   readonly displayMode: HierarchyDisplayMode
   readonly customTemplate: string
   readonly annotationValues: Readonly<Record<string, string>>

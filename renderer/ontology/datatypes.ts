@@ -2,7 +2,7 @@ import { expandPrefixedName, shortIriName } from "../core/iriNames.ts"
 
 /** The datatypes and annotation properties that every ontology can use, as the dialogs offer them. */
 
-export interface DescribedDatatype {
+interface DescribedDatatype {
   readonly name: string
   readonly description: string
 }

@@ -3,7 +3,7 @@ import type { AnnotationMap } from "./annotationMap.ts"
 import { type ClassItem, OWL_NOTHING, OWL_THING } from "./classItem.ts"
 
 /** One entry of a hierarchy that a reasoner writes out as a list, parents before children. */
-export interface DepthListEntry {
+interface DepthListEntry {
   readonly iri?: string
   readonly id?: string
   readonly label?: string

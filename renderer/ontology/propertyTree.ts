@@ -96,7 +96,7 @@ export const builtinOntologyAnnotationProperties: readonly PropertyItem[] = [
 )
 
 /** An annotation property as a server may send it. */
-export interface AnnotationPropertyRecord extends Partial<PropertyItem> {
+interface AnnotationPropertyRecord extends Partial<PropertyItem> {
   readonly description?: string
 }
 

@@ -1,7 +1,7 @@
 import type { SearchMatch } from "../../protocol/routes/search.ts"
 import { iriLocalName } from "../core/iriNames.ts"
 
-export interface TextSegment {
+interface TextSegment {
   readonly text: string
   readonly isHit: boolean
 }

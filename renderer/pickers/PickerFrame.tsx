@@ -5,7 +5,7 @@ import { Button } from "../ui/Button.tsx"
 import { ModalFrame, type ModalFrameProps } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 
-export interface PickerFrameProps
+interface PickerFrameProps
   extends Pick<ModalFrameProps, "title" | "subtitle" | "icon" | "width" | "closesOnBackdrop"> {
   readonly onClose: () => void
   /** Does what the choice is for. When it returns a promise, the picker waits and stays open on failure. */

@@ -4,7 +4,7 @@ import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { Spinner } from "../ui/Spinner.tsx"
 
-export interface PluginPlaceholderProps {
+interface PluginPlaceholderProps {
   readonly pluginId: string
   readonly pluginName: string
   readonly description: string

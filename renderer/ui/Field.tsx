@@ -2,7 +2,7 @@ import { CircleAlert } from "lucide-react"
 import { type ReactNode, useId } from "react"
 import { classNames } from "./classNames.ts"
 
-export interface FieldAttributes {
+interface FieldAttributes {
   readonly id: string
   readonly "aria-invalid": true | undefined
   readonly "aria-describedby": string | undefined

@@ -2,7 +2,7 @@ import { checkPasswordRules } from "../../../protocol/passwordRules.ts"
 import { Field } from "../../ui/Field.tsx"
 import { PasswordInput } from "../../ui/PasswordInput.tsx"
 
-export interface NewPassword {
+interface NewPassword {
   readonly password: string
   readonly confirmation: string
 }

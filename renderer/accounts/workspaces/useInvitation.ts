@@ -15,7 +15,7 @@ export interface InvitationCallbacks {
   readonly onSignupRequired?: (email: string) => void
 }
 
-export type JoinedWorkspace = WorkspaceGrant & { readonly message?: string }
+type JoinedWorkspace = WorkspaceGrant & { readonly message?: string }
 
 /** What the page knows of an invitation; some servers leave fields out. */
 type ShownInvitation = Partial<InvitationDetails>

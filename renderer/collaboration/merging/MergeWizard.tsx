@@ -8,14 +8,13 @@ import { destinationName } from "./mergeRequests.ts"
 import { ReviewMerge } from "./ReviewMerge.tsx"
 import { type MergeStep, type MergeTargets, useMergeWizard } from "./useMergeWizard.ts"
 
-export interface MergeWizardProps extends MergeTargets {
+interface MergeWizardProps extends MergeTargets {
   readonly isOpen: boolean
   readonly onClose: () => void
   readonly availableFiles?: readonly AvailableFile[]
 }
 
-export type AvailableFile =
-  string | { readonly id?: string; readonly filename?: string; readonly name?: string }
+type AvailableFile = string | { readonly id?: string; readonly filename?: string; readonly name?: string }
 
 const steps = ["Upload", "Review", "Configure", "Complete"] as const
 

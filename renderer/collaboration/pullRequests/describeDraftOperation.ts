@@ -4,7 +4,7 @@ import { readText } from "../../core/readField.ts"
 import { formatIriRef, formatLiteral, formatValue, isBlankValue } from "../drafts/formatValues.ts"
 
 /** An edit in words. */
-export interface OperationDescription {
+interface OperationDescription {
   readonly label: string
   readonly lines: readonly string[]
 }

@@ -22,7 +22,7 @@ export const draftCategoryOrder = [
   "Other",
 ] as const
 
-export type DraftCategory = (typeof draftCategoryOrder)[number]
+type DraftCategory = (typeof draftCategoryOrder)[number]
 
 /** By how an edit's type begins; the first that fits counts. */
 const categories: readonly (readonly [pattern: RegExp, category: DraftCategory])[] = [

@@ -4,7 +4,7 @@ import type { ChoosingWorkspace } from "./choosingWorkspace.ts"
 import type { SessionLife } from "./sessionLife.ts"
 import type { SigningIn } from "./signingIn.ts"
 
-export interface SessionFields {
+interface SessionFields {
   readonly user: AuthUser | null
   /** Whose session ended by itself: their work waits behind the sign-in form. */
   readonly suspendedUser: AuthUser | null

@@ -2,7 +2,7 @@
  * What goes from a draft to everybody or back, as the page's events call it. It leaves nothing to save, and the histories of
  * both change in other ways than by a step on top.
  */
-export type Exchange =
+type Exchange =
   "draftPublish" | "draftPull" | "draftDiscard" | "draftPrApproved" | "draftPrReverted" | "draftPrReapplied"
 
 const exchanges: ReadonlySet<string> = new Set<Exchange>([

@@ -20,7 +20,7 @@ import {
 } from "./undoRunItems.ts"
 
 export type UndoRunPhase = "idle" | "running" | "paused" | "checking" | "finished"
-export type UndoPauseReason = "Earlier session" | "Conflict" | "Result unknown"
+type UndoPauseReason = "Earlier session" | "Conflict" | "Result unknown"
 
 /** What a run of undos or redos is doing. The record stays the same until something changes. */
 export interface UndoRunSnapshot extends UndoRefusal {
@@ -46,7 +46,7 @@ export interface UndoRunSnapshot extends UndoRefusal {
   readonly lastState?: UndoRedoState
 }
 
-export interface UndoPressResult {
+interface UndoPressResult {
   readonly accepted: boolean
   readonly message?: string
 }

@@ -1,12 +1,12 @@
 import type { EntityName } from "../../../protocol/entities.ts"
 
-export interface ExampleQuery {
+interface ExampleQuery {
   readonly name: string
   readonly expression: string
   readonly description: string
 }
 
-export interface ExampleGroup {
+interface ExampleGroup {
   readonly title: string
   readonly queries: readonly ExampleQuery[]
 }

@@ -9,7 +9,7 @@ import { classNames } from "../../ui/classNames.ts"
 import { ProgressBar } from "../../ui/ProgressBar.tsx"
 import { loadingStageText } from "./loadingStageText.ts"
 
-export interface OntologyLoadingOverlayProps {
+interface OntologyLoadingOverlayProps {
   readonly isOpen: boolean
   readonly message?: string
   readonly projectName?: string | undefined

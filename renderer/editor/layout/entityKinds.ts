@@ -4,7 +4,7 @@ import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../ontology/propertyI
 import { INDIVIDUALS_LISTED } from "../model/trees/entityLists.ts"
 import type { EditorScreenModel } from "../model/types.ts"
 
-export interface EntityKindCount {
+interface EntityKindCount {
   readonly id: EntityKind
   readonly count: number
   readonly isLoading: boolean

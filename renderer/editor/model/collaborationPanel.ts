@@ -1,6 +1,6 @@
 import type { ScreenGroup } from "./screenGroup.ts"
 
-export interface CollaborationPanelGroup {
+interface CollaborationPanelGroup {
   readonly ofScreen: {
     readonly collaborationPanelOpen: boolean
   }

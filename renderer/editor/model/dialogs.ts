@@ -2,7 +2,7 @@ import type { DialogName, DialogRequests } from "../dialogs/ScreenDialog.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 
 /** A dialog is open as long as there is a request for it. `ScreenDialogs.tsx` lists and draws them. */
-export interface DialogGroup {
+interface DialogGroup {
   readonly ofScreen: { readonly dialogs: Partial<DialogRequests> }
   readonly operations: {
     /** A dialog that is open already turns to the new request. */

@@ -1,6 +1,6 @@
 import type { ScreenGroup } from "./screenGroup.ts"
 
-export interface EditorTabGroup {
+interface EditorTabGroup {
   readonly ofScreen: {
     /** Tab ids in the order of the tab bar, which skips those that it does not know. */
     readonly visibleTabs: readonly string[]

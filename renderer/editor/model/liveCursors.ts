@@ -5,7 +5,7 @@ import { isTrustedMessage } from "../../core/hostEnvironment.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 
 /** The pointers of people who work on the same ontology; only a code editor's host carries them. */
-export interface LiveCursorGroup {
+interface LiveCursorGroup {
   readonly ofOntology: {
     /** By user id. */
     readonly cursors: ReadonlyMap<string, RemoteCursorEntry>

@@ -5,7 +5,7 @@ import { notificationService } from "../../core/notificationService.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 import type { NoticeLevel } from "./types.ts"
 
-export interface NoticeGroup {
+interface NoticeGroup {
   readonly ofScreen: {
     /** Why an edit was refused, while the notice about it is open. */
     readonly accessNotice: "viewer" | "draftRequired" | null

@@ -13,7 +13,7 @@ export interface PluginLoadState {
   readonly isMissing?: boolean
 }
 
-export interface PluginGroup {
+interface PluginGroup {
   readonly ofScreen: {
     readonly installedPlugins: ReadonlySet<string>
     /** One that is missing neither loads nor has failed. */

@@ -1,7 +1,7 @@
 import { localStore } from "../../core/browserStorage.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 
-export interface ReleaseNotesGroup {
+interface ReleaseNotesGroup {
   readonly ofScreen: {
     /** The running version; empty while it is not known. */
     readonly appVersion: string

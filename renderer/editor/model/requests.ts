@@ -19,8 +19,7 @@ export interface ScreenRequest {
   pause(milliseconds: number): Promise<boolean>
 }
 
-export type ModelChange =
-  Partial<EditorScreenModel> | ((model: EditorScreenModel) => Partial<EditorScreenModel>)
+type ModelChange = Partial<EditorScreenModel> | ((model: EditorScreenModel) => Partial<EditorScreenModel>)
 
 export interface RequestOptions {
   /** A newer request of this name replaces this one. Without a name only the project counts. */
@@ -29,7 +28,7 @@ export interface RequestOptions {
   readonly forSelection?: boolean
 }
 
-export interface RequestGroup {
+interface RequestGroup {
   readonly operations: {
     /** Call it before the first `await`; every later write goes through what it returns. */
     startRequest(options?: RequestOptions): ScreenRequest

@@ -3,13 +3,13 @@ import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 import type { EditorScreenModel } from "./types.ts"
 
-export interface TripleStoreStatus {
+interface TripleStoreStatus {
   readonly projectId: string | null
   readonly status: "idle" | "preparing" | "ready" | "failed" | "bypassed"
   readonly error?: string
 }
 
-export interface TripleStoreGroup {
+interface TripleStoreGroup {
   readonly ofScreen: {
     /** How far the desktop's triple store has taken in the open ontology. */
     readonly tripleStoreStatus: TripleStoreStatus

@@ -3,7 +3,7 @@ import type { ScreenGroup } from "./screenGroup.ts"
 import type { EditorScreenModel } from "./types.ts"
 
 /** Queries as they stand in their fields: whoever comes back to an ontology finds them there. */
-export interface TypedQueryGroup {
+interface TypedQueryGroup {
   readonly ofOntology: {
     /** Null until something is typed. */
     readonly sparqlQuery: string | null

@@ -37,7 +37,7 @@ export interface EditorScreenInputs {
 }
 
 /** What the screen asks of the collaboration context. */
-export type CollaborationAccess = Pick<
+type CollaborationAccess = Pick<
   CollaborationOperations,
   "setCurrentProject" | "noteVersion" | "addNotification"
 >
@@ -45,7 +45,7 @@ export type CollaborationAccess = Pick<
 export type NoticeLevel = "info" | "success" | "warning" | "error"
 
 /** The draft settings of the open project, with what changes them. */
-export type DraftSettingsAccess = ReturnType<typeof useDraftSettings>
+type DraftSettingsAccess = ReturnType<typeof useDraftSettings>
 
 export interface CurrentProject {
   /** The open ontology: a project's id, or for a file of a project `{project}--{file}`. */

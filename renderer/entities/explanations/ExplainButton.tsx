@@ -5,7 +5,7 @@ import type { Navigate } from "../ManchesterDefinition.tsx"
 import { ExplanationDialog } from "./ExplanationDialog.tsx"
 import { useExplainEntailment } from "./useExplainEntailment.ts"
 
-export interface ExplainButtonProps {
+interface ExplainButtonProps {
   readonly projectId: string | undefined
   /** The statement; without one there is no button. */
   readonly request: EntailmentRequest | undefined

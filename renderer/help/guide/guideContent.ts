@@ -15,7 +15,7 @@ export interface GuideBox {
   readonly lines: readonly GuideText[]
 }
 
-export interface StepGroup {
+interface StepGroup {
   readonly icon: LucideIcon
   readonly title: string
   readonly items: readonly GuideItem[]

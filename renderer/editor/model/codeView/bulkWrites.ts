@@ -3,9 +3,9 @@ import { isDraftRequestMode } from "../../../core/draftRequests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 /** What writes much of an ontology at once, past the page's own requests. */
-export type BulkWrite = "projectRestored" | "spreadsheetImport" | "rollback"
+type BulkWrite = "projectRestored" | "spreadsheetImport" | "rollback"
 
-export interface BulkWriteGroup {
+interface BulkWriteGroup {
   readonly operations: {
     /** Has the whole screen follow such a write. */
     refreshAfterBulkWrite(reason: BulkWrite): void

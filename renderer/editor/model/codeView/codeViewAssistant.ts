@@ -10,7 +10,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 
 /** Where the source view and the language-model assistant meet. */
-export interface CodeViewAssistantGroup {
+interface CodeViewAssistantGroup {
   readonly ofOntology: {
     readonly codeViewSelection: CodeViewSelection | null
     /** By line of the shown text, counted from 1. */

@@ -24,7 +24,7 @@ import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 /** The way of a citation into the source and out of it. */
-export interface CodeViewCitationGroup {
+interface CodeViewCitationGroup {
   readonly ofOntology: {
     /** Waits for the user to choose its place. */
     readonly pendingCitation: CitationToInsert | null

@@ -24,7 +24,7 @@ import type { EditorScreenModel } from "../types.ts"
 import { keptSourceEffects, readKeptSource } from "./keptSources.ts"
 
 /** The open ontology as text, and what is typed into it. */
-export interface CodeViewTextGroup {
+interface CodeViewTextGroup {
   readonly ofOntology: {
     /** Null until a text has been loaded: an empty one may be what the user wants. */
     readonly codeViewContent: SourceText | null

@@ -8,7 +8,7 @@ import { currentUserId } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { storeSyncMode } from "./syncMode.ts"
 
-export interface DraftModeGroup {
+interface DraftModeGroup {
   readonly operations: {
     /** From then on the user edits a private copy. */
     switchToDraftMode(): Promise<void>

@@ -11,7 +11,7 @@ import { currentUserId } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
-export interface DraftGroup {
+interface DraftGroup {
   readonly ofOntology: {
     /** How many edits are neither saved nor published. */
     readonly draftCount: number

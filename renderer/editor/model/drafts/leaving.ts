@@ -2,7 +2,7 @@ import { editorCommands } from "../commands.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 
-export interface LeavingGroup {
+interface LeavingGroup {
   readonly ofOntology: {
     /** The user has said so on the way back; the file that comes next does not ask again. */
     readonly isLeaveAgreed: boolean

@@ -5,7 +5,7 @@ import { draftMode } from "../access.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
-export interface PullStatusGroup {
+interface PullStatusGroup {
   readonly ofOntology: {
     /** In public there is something new that the user's draft does not have. */
     readonly isPullPending: boolean

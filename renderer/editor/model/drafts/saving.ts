@@ -9,7 +9,7 @@ import { readField } from "../../../core/readField.ts"
 import { failureStatus, fieldIn, listIn, numberIn, textIn } from "../../../core/serverAnswers.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
-export interface SavingGroup {
+interface SavingGroup {
   readonly ofScreen: {
     readonly isSaving: boolean
   }

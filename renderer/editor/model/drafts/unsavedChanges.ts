@@ -13,7 +13,7 @@ import { currentUserId } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 
-export interface UnsavedChangesGroup {
+interface UnsavedChangesGroup {
   readonly ofOntology: {
     readonly hasUnsavedChanges: boolean
     /** Whether publishing the draft would meet changes of others. */

@@ -8,7 +8,7 @@ import { actedOn } from "../trees/actedOn.ts"
 import { heldEntity } from "../trees/heldEntities.ts"
 import type { EditorScreenModel } from "../types.ts"
 
-export interface AddItemGroup {
+interface AddItemGroup {
   readonly operations: {
     /** Opens the dialog for a new entity of the shown kind: below the selected one, beside it or apart. */
     handleAddItem(mode: AddMode): void

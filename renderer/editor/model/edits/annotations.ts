@@ -19,7 +19,7 @@ export interface AnnotatedEntity {
   readonly kind: EntityKind
 }
 
-export interface AnnotationGroup {
+interface AnnotationGroup {
   readonly operations: {
     openAddAnnotationDialog(): void
     /** `literal` tells apart values that differ in language or datatype only. */

@@ -20,7 +20,7 @@ import { entityIriBase } from "../trees/heldEntities.ts"
 import type { EditorScreenModel } from "../types.ts"
 
 /** What the dialogs for new entities do with the typed name. A failure carries the text that the dialog shows. */
-export interface CreationGroup {
+interface CreationGroup {
   readonly ofScreen: {
     /** What the dialog for the entity creation preferences shows again after it was cancelled. */
     readonly unsavedEntityPreferences: EntityCreationPreferences | null

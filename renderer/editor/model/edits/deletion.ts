@@ -13,7 +13,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn } from "../trees/actedOn.ts"
 import type { EditorScreenModel } from "../types.ts"
 
-export interface DeletionGroup {
+interface DeletionGroup {
   readonly operations: {
     /** Deletes an entity, or the selected one, after a question. */
     handleDeleteItem(item?: EntityName | null, kind?: EntityKind): void

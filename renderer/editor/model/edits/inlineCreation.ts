@@ -12,7 +12,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import { entityIriBase } from "../trees/heldEntities.ts"
 import { expanding } from "./creation.ts"
 
-export type InlinePlacement = "subclass" | "sibling"
+type InlinePlacement = "subclass" | "sibling"
 
 type CreateInline = (
   placement: InlinePlacement,
@@ -24,7 +24,7 @@ type CreateInline = (
  * Creates an entity in the middle of something else, such as a picker. A failure is shown and passed on, so that
  * the caller keeps what was typed.
  */
-export interface InlineCreationGroup {
+interface InlineCreationGroup {
   readonly operations: {
     readonly handleAddClassInline: CreateInline
     readonly handleAddObjectProperty: CreateInline

@@ -11,7 +11,7 @@ import { actedOn, chosenParentIri } from "../trees/actedOn.ts"
 import { heldEntity } from "../trees/heldEntities.ts"
 import { expanding } from "./creation.ts"
 
-export interface MovingGroup {
+interface MovingGroup {
   readonly operations: {
     /** Puts a class under another parent; `oldParentIri` is the one it was dragged from, since it may have several. */
     handleMoveClass(classIri: string, newParentIri: string, oldParentIri?: string | null): Promise<void>

@@ -6,7 +6,7 @@ import { isBuiltin } from "../../../ontology/builtinEntities.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
-export interface RenamingGroup {
+interface RenamingGroup {
   readonly operations: {
     /** Gives an entity another label; its IRI stays. */
     handleRenameItem(iri: string, label: string): Promise<void>

@@ -17,7 +17,7 @@ interface DuplicateFileRequest {
 }
 
 /** The code editor asks what to do with an uploaded file whose name is taken. */
-export interface DuplicateFileGroup {
+interface DuplicateFileGroup {
   readonly ofScreen: {
     readonly duplicateFileDialog: DuplicateFileRequest
     readonly duplicateCopyName: string

@@ -11,7 +11,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import { checkRulesInExport } from "./checkRulesInExport.ts"
 import { exportThroughHost, type HostExportOutcome } from "./hostExport.ts"
 
-export interface ExportGroup {
+interface ExportGroup {
   readonly ofScreen: {
     /** The format under way, whose menu row shows a spinner. */
     readonly exportingFormat: string | null

@@ -8,7 +8,7 @@ import type { EditorScreenModel } from "../types.ts"
 import { noImport } from "./loadingMarks.ts"
 import { fetchProcessingStatus } from "./processingStatus.ts"
 
-export interface ImportQueueGroup {
+interface ImportQueueGroup {
   readonly ofScreen: {
     readonly importStatus: Readonly<Record<string, ImportStatusRecord>>
   }

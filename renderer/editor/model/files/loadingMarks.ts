@@ -2,7 +2,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 
 /** What the screen waits for, and what it says about that. */
-export interface LoadingGroup {
+interface LoadingGroup {
   readonly ofOntology: {
     readonly isLoadingClasses: boolean
     readonly isLoadingMetadata: boolean

@@ -7,7 +7,7 @@ import { isOverlayUp } from "./loadingMarks.ts"
 import { isProjectFileId } from "./opening.ts"
 import { fetchProcessingStatus } from "./processingStatus.ts"
 
-export interface LoadingWatchdogGroup {
+interface LoadingWatchdogGroup {
   readonly operations: {
     /** Sees to it that the loading overlay of a project's file ends, whatever becomes of the opening. */
     loadingWatchdog(): Promise<void>

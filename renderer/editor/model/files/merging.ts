@@ -4,7 +4,7 @@ import { isDraftRequestMode } from "../../../core/draftRequests.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
-export interface MergeGroup {
+interface MergeGroup {
   readonly operations: {
     /** What the merge wizard has done: lists and editors follow it as they follow any edit. */
     onMergeComplete(targetProjectId: string, isNewFile: boolean, change?: AppliedChange): Promise<void>

@@ -10,7 +10,7 @@ import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel, GeneralClassAxiom, OntologyMetadata } from "../types.ts"
 
-export interface MetadataGroup {
+interface MetadataGroup {
   readonly ofOntology: {
     readonly metadata: OntologyMetadata | null
     /** Some of its counts change with every edit; they are read again when somebody looks at them. */

@@ -15,7 +15,7 @@ import { isOverlayUp, noImport, nothingLoading, sectionsLoading } from "./loadin
 import { withCountsOf } from "./metadata.ts"
 import { fetchProcessingStatus, waitForProjectReady } from "./processingStatus.ts"
 
-export interface OpeningGroup {
+interface OpeningGroup {
   readonly operations: {
     /**
      * Reads the open ontology, or reads it anew: the class tree first, then everything else beside it. It resolves

@@ -4,7 +4,7 @@ import { failureStatus, fieldIn, numberIn, textIn } from "../../../core/serverAn
 import { humanizeImportMessage, importStageMessage } from "../../../files/importMessages.ts"
 import type { ScreenRequest } from "../requests.ts"
 
-export interface ProjectReadiness {
+interface ProjectReadiness {
   readonly ready: boolean
   readonly status: string
   readonly error?: string

@@ -10,7 +10,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import { isOverlayUp, nothingLoading, sectionsLoading } from "./loadingMarks.ts"
 import { isProjectFileId, NOTICED_WAIT } from "./opening.ts"
 
-export interface ProjectFileGroup {
+interface ProjectFileGroup {
   readonly ofScreen: {
     readonly currentFileId: string | null
     readonly activeFileName: string | null

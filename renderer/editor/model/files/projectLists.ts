@@ -6,7 +6,7 @@ import type { FileLists } from "../drafts/syncMode.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel, ProjectEntry, ProjectFileEntry } from "../types.ts"
 
-export interface ProjectListGroup {
+interface ProjectListGroup {
   readonly ofScreen: {
     readonly projects: readonly ProjectEntry[]
     readonly myFiles: readonly ProjectEntry[]

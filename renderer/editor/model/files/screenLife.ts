@@ -10,7 +10,7 @@ import { nothingLoading } from "./loadingMarks.ts"
 import { newOntologyFile, unusedFileName } from "./newOntologyFile.ts"
 
 /** What the screen does by itself when it is shown or given another project or file. */
-export interface ScreenLifeGroup {
+interface ScreenLifeGroup {
   readonly ofScreen: { readonly isMounted: boolean }
   readonly ofOntology: {
     /** How new it was when another page covered the screen. */

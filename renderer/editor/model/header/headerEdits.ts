@@ -10,7 +10,7 @@ import { editHeader, type HeaderRequest, tellOutcome } from "./editHeader.ts"
 import { describeSkippedImports, describeUpdatedImports } from "./importUpdates.ts"
 
 /** What the tab "Active Ontology" and its dialogs do, apart from imports. */
-export interface HeaderEditGroup {
+interface HeaderEditGroup {
   readonly ofScreen: {
     readonly activeOntologyBottomTab: "prefixes" | "imports" | "axioms"
     readonly activeOntologyBottomHeight: number

@@ -1,5 +1,5 @@
 /** What an import is called in the ontology, from what the user typed. */
-export interface ImportReference {
+interface ImportReference {
   readonly iri: string
   readonly isLocal: boolean
   /** Where the file lies; a bare name says nothing about that. */

@@ -1,5 +1,5 @@
 /** What became of other ontologies that import one whose IRI was changed. */
-export interface ImportUpdate {
+interface ImportUpdate {
   readonly name?: string
   readonly projectId: string
   readonly owner?: string

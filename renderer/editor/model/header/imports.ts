@@ -6,7 +6,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import { editHeader, type HeaderRequest, tellOutcome } from "./editHeader.ts"
 import { importReference } from "./importReference.ts"
 
-export interface ImportGroup {
+interface ImportGroup {
   readonly ofOntology: {
     /** What each import imports in turn; read while it is shown. */
     readonly importClosure: Readonly<Record<string, readonly ImportNode[]>>

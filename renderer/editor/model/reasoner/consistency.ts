@@ -24,7 +24,7 @@ import type { EditorScreenModel } from "../types.ts"
 import { startReasoning } from "./reasoningWork.ts"
 
 /** Whether the ontology contradicts itself, and why. */
-export interface ConsistencyGroup {
+interface ConsistencyGroup {
   readonly ofOntology: {
     readonly consistencyResult: (Partial<ConsistencyResult> & { readonly error?: string }) | null
     readonly isConsistencyLoading: boolean

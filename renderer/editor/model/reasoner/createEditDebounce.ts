@@ -3,7 +3,7 @@ const restBetweenEdits = 5_000
 const editsBelongTogether = 10_000
 const longestWait = 20_000
 
-export interface EditDebounce {
+interface EditDebounce {
   noteEdit(): void
   /** Drops the waiting run and forgets the edits so far. */
   cancel(): void

@@ -23,7 +23,7 @@ export type DlQueryRun =
   | { readonly state: "done"; readonly result: DlQueryAnswer }
 
 /** Queries about a class expression. */
-export interface DlQueryGroup {
+interface DlQueryGroup {
   readonly ofOntology: {
     /** Null until something is typed or picked. */
     readonly dlQueryText: string | null

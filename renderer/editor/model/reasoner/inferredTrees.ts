@@ -30,7 +30,7 @@ import type { EditorScreenModel } from "../types.ts"
 import { findSnapshot, startReasoning } from "./reasoningWork.ts"
 
 /** The tree or list of each kind of entity as the chosen reasoner sees it. */
-export interface InferredTreeGroup {
+interface InferredTreeGroup {
   readonly ofOntology: {
     readonly inferredClassHierarchy: readonly ClassItem[]
     readonly inferredObjectPropertyHierarchy: readonly PropertyItem[]
@@ -50,7 +50,7 @@ export interface InferredTreeGroup {
   }
 }
 
-export type TreeKind = "Classes" | "ObjectProperties" | "DataProperties"
+type TreeKind = "Classes" | "ObjectProperties" | "DataProperties"
 
 /** A node as servers write it: an entity's IRI may be its id. */
 interface SentNode

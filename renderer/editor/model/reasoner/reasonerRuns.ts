@@ -23,7 +23,7 @@ import { loadMissingTrees, showInferredTrees } from "./inferredTrees.ts"
 import { cancelReasoning, startReasoning } from "./reasoningWork.ts"
 
 /** A session with a reasoner: it begins with a classification and can follow the user's edits until it is stopped. */
-export interface ReasonerGroup {
+interface ReasonerGroup {
   readonly ofOntology: {
     /** The statements that follow and that nobody has made; perhaps only the first of them. */
     readonly inferredAxioms: readonly InferredAxiom[]

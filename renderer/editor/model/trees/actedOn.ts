@@ -5,7 +5,7 @@ import type { EditorScreenModel } from "../types.ts"
 import { heldEntities } from "./heldEntities.ts"
 
 /** What the user acts on. */
-export interface ActedOn {
+interface ActedOn {
   readonly kind: EntityKind
   readonly entity: EntityName
   /** The entity above the chosen row: of several parents the one that the user sees. Null at the top and in lists. */

@@ -4,7 +4,7 @@ import { flattenTree } from "../../../ontology/entityTree.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 /** The values of the annotation by which the user has the rows of trees and lists labelled. */
-export interface AnnotationLabelGroup {
+interface AnnotationLabelGroup {
   readonly ofOntology: {
     /** The display annotation's value by entity IRI. */
     readonly annotationValues: Readonly<Record<string, string>>

@@ -10,7 +10,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { sourceData } from "./hierarchySources.ts"
 
-export interface ChangedListGroup {
+interface ChangedListGroup {
   readonly ofOntology: {
     /** What is to be read anew once the changes come to rest. */
     readonly outdatedLists: readonly OutdatedList[]

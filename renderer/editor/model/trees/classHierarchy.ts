@@ -20,7 +20,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import { sourceData, viewModeOf } from "./hierarchySources.ts"
 import { fetchInferredSubclasses } from "./inferredSubclasses.ts"
 
-export interface ClassHierarchyGroup {
+interface ClassHierarchyGroup {
   readonly ofOntology: {
     /** One root, owl:Thing, whose descendants load when they are expanded. */
     readonly classHierarchy: readonly ClassItem[]

@@ -6,7 +6,7 @@ import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 /** What the tab "Individuals by class" shows. The list itself lasts as long as the tab is shown. */
-export interface ClassInstanceGroup {
+interface ClassInstanceGroup {
   readonly ofOntology: {
     /** The class that is selected in the tree; remembered while the screen shows entities of another kind. */
     readonly instancesClass: EntityName | null

@@ -20,7 +20,7 @@ import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 
-export interface EntityListGroup {
+interface EntityListGroup {
   readonly ofOntology: {
     readonly instanceCounts: InstanceCounts
     readonly objectProperties: readonly PropertyItem[]

@@ -10,7 +10,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 
 /** The search over the whole ontology, which the dialog "Search ontology" shows. */
-export interface EntitySearchGroup {
+interface EntitySearchGroup {
   readonly ofOntology: { readonly entitySearch: EntitySearchState }
   readonly ofScreen: {
     readonly entitySearchSettings: EntitySearchSettings

@@ -19,7 +19,7 @@ interface ServerMatches {
   readonly others: readonly EntityName[]
 }
 
-export interface HierarchySearchGroup {
+interface HierarchySearchGroup {
   readonly ofOntology: {
     readonly searchQuery: string
     /** The search that the rows show. It follows `searchQuery` once the server has answered, so that they change once. */

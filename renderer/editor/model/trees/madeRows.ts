@@ -4,7 +4,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import { sourceData } from "./hierarchySources.ts"
 
 /** Keeps in sight what the user has made, renamed or brought back: it may stand far from where they look. */
-export interface MadeRowGroup {
+interface MadeRowGroup {
   readonly ofOntology: {
     /** The entity whose row stays in sight while it finds its place. */
     readonly madeRowId: string | null

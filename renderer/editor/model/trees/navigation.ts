@@ -18,7 +18,7 @@ import { entitiesOf, heldEntity } from "./heldEntities.ts"
 import { shownReasoner, sourceData, viewModeOf, withClasses } from "./hierarchySources.ts"
 import { leavingKind } from "./shownKind.ts"
 
-export interface NavigationGroup {
+interface NavigationGroup {
   readonly operations: {
     /** Selects an entity by its IRI, loaded or not. */
     showEntity(request: EntityNavigation): void

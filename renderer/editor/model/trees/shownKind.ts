@@ -12,13 +12,13 @@ import { heldEntity } from "./heldEntities.ts"
 import { viewModeOf } from "./hierarchySources.ts"
 
 /** Which entity is selected; what is known of it stands in its tree or list. */
-export interface SelectedEntity extends EntityName {
+interface SelectedEntity extends EntityName {
   /** The parent of the chosen row; `actedOn` tells whether it still counts. */
   readonly parentIri?: string | null
 }
 
 /** What is read because the user looks at a kind of entity. */
-export interface ShownKindGroup {
+interface ShownKindGroup {
   readonly ofOntology: {
     readonly selectedItem: SelectedEntity | null
     /** What was selected in the kinds that are not shown. */
