@@ -34,14 +34,14 @@ export class LikeThings {
     return this.#spared.size > 0
   }
 
-  /** `give` makes what a thing needs; tells whether there was anything to make. */
-  expand(give: (thing: Thing) => boolean): boolean {
+  /** `give` makes what a thing needs; tells whether there was anything to make. With a root only for what comes from that. */
+  expand(give: (thing: Thing) => boolean, root?: number): boolean {
     const { things } = this.#world
     const seen = new Map<number, Likeness[]>()
     this.#spared = new Set()
     let isChanged = false
     for (const thing of things.slice()) {
-      if (thing.isGone || thing.isValue) continue
+      if (thing.isGone || thing.isValue || (root ?? thing.root) !== thing.root) continue
       if (this.#spared.has(thing.origin)) {
         this.#spared.add(thing.number)
         continue

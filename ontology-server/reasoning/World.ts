@@ -11,6 +11,8 @@ export interface Thing {
   readonly isValue: boolean
   /** The thing that needs it; -1 for those that are there from the start. */
   readonly origin: number
+  /** Where its line of origins begins. */
+  readonly root: number
   /** What it belongs to, each with the choices that led to that. */
   readonly concepts: Map<number, number>
   /** What it must not belong to, in the same way. */
@@ -57,6 +59,7 @@ export class World {
       number,
       isValue,
       origin,
+      root: this.things[origin]?.root ?? number,
       concepts: new Map(),
       denied: new Map(),
       linking: [],

@@ -24,6 +24,8 @@ interface Progress {
   followed: number
   decided: number
   counted: number
+  /** How many of the choices that all worlds have in common were looked at. */
+  shared: number
 }
 
 /** There is no time for it, or more to it than worlds can tell. */
@@ -45,9 +47,13 @@ export class Worlds {
   readonly #isOpen: Uint8Array
   readonly #isLimiting: Uint8Array
   readonly #isCounted: Uint8Array
-  #progress: Progress = { followed: 0, decided: 0, counted: 0 }
+  #progress: Progress = { followed: 0, decided: 0, counted: 0, shared: 0 }
   /** The events that hold in all worlds. */
   #common = 0
+  /** The thing that a question is about. */
+  #example = 0
+  /** Those of them that offer a choice, one individual after the other. */
+  #shared: readonly number[] = []
   #isPossible = true
   /** Even what holds for the individuals in any case takes too long. */
   #isLost = false
@@ -121,6 +127,7 @@ export class Worlds {
     const { world } = this.#scene
     this.#restart(1)
     const thing = world.create(false)
+    this.#example = thing
     for (const concept of denied) world.deny(thing, concept, NO_CHOICE)
     for (const concept of held) world.hold(thing, concept, NO_CHOICE)
     if (!this.#run()) return false
@@ -156,6 +163,10 @@ export class Worlds {
     if (firstChoice === undefined) this.#isPossible = world.clash < 0
     else world.undo(firstChoice)
     this.#common = world.events.length
+    const rootOf = (place: number) => world.things[world.events[place + 1]!]!.root
+    this.#shared = Array.from({ length: this.#common / EVENT }, (_, index) => index * EVENT)
+      .filter(place => this.#offersChoice(place))
+      .sort((one, other) => rootOf(one) - rootOf(other))
   }
 
   #restart(patienceFactor: number): void {
@@ -165,7 +176,7 @@ export class Worlds {
     this.#attempts.forget()
     world.undo(this.#common)
     choices.clear()
-    this.#progress = { followed: this.#common, decided: 0, counted: 0 }
+    this.#progress = { followed: this.#common, decided: this.#common, counted: 0, shared: 0 }
   }
 
   /** Whether there is a world like the one that has been begun. */
@@ -202,14 +213,28 @@ export class Worlds {
 
   /** Does what is to be done next when nothing else follows for sure; false when the world is finished. */
   #goOn(): boolean {
-    const { events } = this.#scene.world
+    const { events, things } = this.#scene.world
     const { length } = events
     const exceeded = this.#count()
     // What has been found out about data values comes first.
     if (events.length > length) return true
-    const cases = exceeded ?? this.#openChoice() ?? this.#values.sameByKey(this.#rules.individuals)
+    let cases = exceeded ?? this.#openChoice()
+    // One individual after the other: where something goes wrong for one, nothing has been found out about others in vain.
+    while (!cases && this.#progress.shared < this.#shared.length) {
+      const place = this.#shared[this.#progress.shared]!
+      const last = this.#shared[this.#progress.shared - 1]
+      const [next, root = this.#example] = [place, last].map(each => things[events[each! + 1]!]?.root)
+      if (root !== next && this.#supply(root)) return true
+      cases = this.#choiceAt(place)
+      if (!cases) this.#progress.shared++
+    }
+    cases ??= this.#values.sameByKey(this.#rules.individuals)
     if (cases) this.#attempts.choose(cases, this.#progress)
-    return cases !== undefined || this.#like.expand(thing => this.#rules.supply(thing))
+    return cases !== undefined || this.#supply()
+  }
+
+  #supply(root?: number): boolean {
+    return this.#like.expand(thing => this.#rules.supply(thing), root)
   }
 
   /** Looks for things with too many links, and at data values. */
@@ -235,24 +260,33 @@ export class Worlds {
     return undefined
   }
 
-  /** Where something has to be one of several things and is none of them yet. */
+  /** The next event after which something has to be one of several things. */
   #openChoice(): Cases | undefined {
+    const { length } = this.#scene.world.events
+    for (; this.#progress.decided < length; this.#progress.decided += EVENT) {
+      const cases = this.#offersChoice(this.#progress.decided) && this.#choiceAt(this.#progress.decided)
+      if (cases) return cases
+    }
+    return undefined
+  }
+
+  #offersChoice(place: number): boolean {
+    const { events: all } = this.#scene.world
+    return this.#isOpen[all[place + 2]!] === 1 && all[place] === events.HELD
+  }
+
+  /** What a thing may be because of what it belongs to, where it is nothing of that yet. */
+  #choiceAt(place: number): Cases | undefined {
     const { terms, world } = this.#scene
     const { items, latest } = terms.rules
-    const { events: all, things } = world
-    for (; this.#progress.decided < all.length; this.#progress.decided += EVENT) {
-      const concept = all[this.#progress.decided + 2]!
-      if (this.#isOpen[concept] !== 1 || all[this.#progress.decided] !== events.HELD) continue
-      const thing = things[all[this.#progress.decided + 1]!]!
-      if (thing.isGone) continue
-      for (let rule = latest[concept]!; rule > 0; rule = items[rule + NEXT]!) {
-        if (items[rule] !== EITHER) continue
-        const options = terms.choices[items[rule + X]!]!
-        if (options.some(option => thing.concepts.has(option))) continue
-        return {
-          cases: options.map(option => ({ thing: thing.number, concept: option })),
-          behind: thing.concepts.get(concept)!,
-        }
+    const [thing, concept] = [world.things[world.events[place + 1]!]!, world.events[place + 2]!]
+    for (let rule = latest[concept]!; rule > 0 && !thing.isGone; rule = items[rule + NEXT]!) {
+      if (items[rule] !== EITHER) continue
+      const options = terms.choices[items[rule + X]!]!
+      if (options.some(option => thing.concepts.has(option))) continue
+      return {
+        cases: options.map(option => ({ thing: thing.number, concept: option })),
+        behind: thing.concepts.get(concept)!,
       }
     }
     return undefined
