@@ -23,6 +23,7 @@ export class Attempts<Progress extends object> {
   readonly #exclusions: Exclusions
   readonly #efforts: Efforts
   readonly #choices: Choice<Progress>[] = []
+  #kept = 0
   /** How often a concept was tried out in vain. */
   readonly #failures = new Map<number, number>()
 
@@ -37,8 +38,15 @@ export class Attempts<Progress extends object> {
     return this.#choices[0]?.events
   }
 
-  forget(): void {
-    this.#choices.length = 0
+  /** How many choices are open. */
+  get count(): number {
+    return this.#choices.length
+  }
+
+  /** Begins anew, with the first choices as they are: nobody goes back to them. */
+  restart(kept = 0): void {
+    this.#choices.length = kept
+    this.#kept = kept
     this.#failures.clear()
   }
 
@@ -95,7 +103,7 @@ export class Attempts<Progress extends object> {
     const { clash } = world
     const level = choices.latest(clash)
     const choice = this.#choices[level]
-    if (!choice) return undefined
+    if (!choice || level < this.#kept) return undefined
     this.#choices.length = level + 1
     const reasons = choices.rest(clash)
     choice.failures = choices.union(choice.failures, reasons)

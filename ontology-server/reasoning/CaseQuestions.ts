@@ -79,12 +79,23 @@ export class CaseQuestions {
       last = count()
       if (last > 0 && this.#findInhabited([], [], open)) refute()
     }
-    for (const [individual, possible] of open)
-      for (const concept of possible) {
-        const exception = this.#findInhabited([individual], [concept], open)
-        if (exception) refute()
-        else if (exception === false) found.push([individual, concept])
-      }
+    const confirm = (some: readonly (readonly [number, number])[]): void => {
+      const left = some.filter(([individual, concept]) => open.get(individual)!.has(concept))
+      if (left.length === 0) return
+      const without = new Map<number, Set<number>>()
+      for (const [individual, concept] of left)
+        without.set(individual, (without.get(individual) ?? new Set()).add(concept))
+      const exception = this.#findInhabited([], [], without, true)
+      if (exception) refute()
+      else if (left.length > 1) {
+        confirm(left.slice(0, left.length >> 1))
+        confirm(left.slice(left.length >> 1))
+      } else if (exception === false) found.push(left[0]!)
+    }
+    // The others are tried out together: none follows when there is a world without all of them.
+    confirm(
+      [...open].flatMap(([individual, possible]) => [...possible].map(each => [individual, each] as const)),
+    )
     return found
   }
 

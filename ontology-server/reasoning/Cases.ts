@@ -1,4 +1,4 @@
-import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
+import type { AxiomOf, ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { CaseExpressions } from "./CaseExpressions.ts"
 import { CaseQuestions } from "./CaseQuestions.ts"
@@ -78,18 +78,35 @@ export class Cases {
       return { found: [{ type: "SubClassOf", subClass: owl("Thing"), superClass: owl("Nothing") }], outside }
     const { objectProperties, dataProperties, outside: all } = this.#known.conclusions
     if (!isPossible) return { found: [], outside: all }
+    const subclasses = this.#aboutClasses(questions)
     const found = [
-      ...this.#aboutIndividuals(questions),
-      ...this.#aboutClasses(questions),
+      ...subclasses,
+      ...this.#aboutIndividuals(questions, subclasses),
       ...this.#aboutProperties(objectProperties, false),
       ...this.#aboutProperties(dataProperties, true),
     ]
     return { found, outside: questions.isCut ? all : outside }
   }
 
-  #aboutIndividuals(questions: CaseQuestions): OwlAxiom[] {
-    const { classes, individuals } = this.#known
-    const known = individuals.concepts.map(concept => new Set(this.#known.heldBy(concept)))
+  /** What follows beyond what the subclasses that were found tell. */
+  #aboutIndividuals(questions: CaseQuestions, subclasses: readonly AxiomOf<"SubClassOf">[]): OwlAxiom[] {
+    const { classes, individuals, order } = this.#known
+    const numbers = new Map(classes.names.map((name, index) => [name, index]))
+    const numberOf = (name: ClassExpression) => numbers.get(String(name))!
+    /** By concept: classes that were found to lie above it. */
+    const above = new Map<number, number[]>()
+    for (const { subClass, superClass } of subclasses) {
+      const concept = classes.concepts[numberOf(subClass)]!
+      above.set(concept, [...(above.get(concept) ?? []), numberOf(superClass)])
+    }
+    const known = individuals.concepts.map(individual => {
+      const held = new Set(this.#known.heldBy(individual))
+      // It grows meanwhile.
+      for (const concept of held)
+        for (const upper of above.get(concept) ?? [])
+          for (const each of listAt(order, upper)) held.add(classes.concepts[each]!)
+      return held
+    })
     const isWanted = (individual: number, concept: number) => {
       const [type, other] = [this.#classes.entityOf(concept), this.#individuals.entityOf(concept)]
       const same = type >= 0 ? classes.concepts[type] : individuals.concepts[other]
@@ -104,7 +121,7 @@ export class Cases {
     })
   }
 
-  #aboutClasses(questions: CaseQuestions): OwlAxiom[] {
+  #aboutClasses(questions: CaseQuestions): AxiomOf<"SubClassOf">[] {
     const { classes, order } = this.#known
     const isOpen = this.#openClasses()
     return classes.names.flatMap((subClass, index) => {
@@ -116,7 +133,7 @@ export class Cases {
       }
       return questions
         .heldBy(this.#classes.concepts[index]!, isWanted)
-        .map((concept): OwlAxiom => ({ type: "SubClassOf", subClass, superClass: this.#className(concept) }))
+        .map(concept => ({ type: "SubClassOf", subClass, superClass: this.#className(concept) }))
     })
   }
 

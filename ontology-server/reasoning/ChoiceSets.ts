@@ -13,6 +13,10 @@ export class ChoiceSets {
   #known = new PairTable()
   #unions = new PairTable()
 
+  get size(): number {
+    return this.#latest.length
+  }
+
   /** Forgets all sets but the empty one. */
   clear(): void {
     if (this.#latest.length === 1) return

@@ -28,6 +28,16 @@ interface Progress {
   shared: number
 }
 
+/** A world with all individuals that was found, to go on from there. */
+interface Ground {
+  readonly events: number
+  readonly choices: number
+  readonly progress: Progress
+}
+
+/** More take too much memory. */
+const mostChoiceSets = 500_000
+
 /** There is no time for it, or more to it than worlds can tell. */
 class Unsure extends Error {}
 
@@ -50,6 +60,7 @@ export class Worlds {
   #progress: Progress = { followed: 0, decided: 0, counted: 0, shared: 0 }
   /** The events that hold in all worlds. */
   #common = 0
+  #ground: Ground | undefined
   /** The thing that a question is about. */
   #example = 0
   /** Those of them that offer a choice, one individual after the other. */
@@ -57,6 +68,7 @@ export class Worlds {
   #isPossible = true
   /** Even what holds for the individuals in any case takes too long. */
   #isLost = false
+  #isStrict = false
   #steps = 0
   #end = 0
 
@@ -103,16 +115,18 @@ export class Worlds {
 
   /**
    * What something belongs to in a world where it belongs to some concepts and not to others, each with whether that is so in all such
-   * worlds. False when there is none, undefined when nobody can tell. Where there is a choice, individuals belong to nothing that is
-   * `unwanted` for them.
+   * worlds. False when there is none, undefined when nobody can tell. Individuals belong to nothing that is `unwanted` for them, at least
+   * where there is a choice; if that is `strict` never.
    */
   find(
     held: readonly number[],
     denied: readonly number[] = [],
     unwanted: ReadonlyMap<number, ReadonlySet<number>> = new Map(),
+    isStrict = false,
   ): ReadonlyMap<number, boolean> | false | undefined {
     if (this.#isLost || isEnough()) return undefined
     this.#attempts.unwanted = unwanted
+    this.#isStrict = isStrict
     try {
       return this.#isPossible && this.#find(held, denied)
     } catch (error) {
@@ -120,19 +134,56 @@ export class Worlds {
       if (!(error instanceof NeedsIndividuals)) throw error
     }
     this.supposeIndividuals()
-    return this.find(held, denied, unwanted)
+    return this.find(held, denied, unwanted, isStrict)
   }
 
   #find(held: readonly number[], denied: readonly number[]): ReadonlyMap<number, boolean> | false {
+    // Most classes have nothing to do with what individuals may be: these can stay as they were found once.
+    if (this.#rules.individuals.size > 0 && held.length > 0 && this.#attempts.unwanted.size === 0) {
+      const found = this.#standOnGround() && this.#findFromHere(held, denied)
+      if (found !== undefined) return found
+    }
+    this.#restart()
+    return this.#findFromHere(held, denied) ?? false
+  }
+
+  /** Undefined when the ground would have to be another one. */
+  #findFromHere(
+    held: readonly number[],
+    denied: readonly number[],
+  ): ReadonlyMap<number, boolean> | false | undefined {
     const { world } = this.#scene
-    this.#restart(1)
-    const thing = world.create(false)
-    this.#example = thing
-    for (const concept of denied) world.deny(thing, concept, NO_CHOICE)
-    for (const concept of held) world.hold(thing, concept, NO_CHOICE)
-    if (!this.#run()) return false
+    this.#example = world.create(false)
+    for (const concept of denied) world.deny(this.#example, concept, NO_CHOICE)
+    for (const concept of held) world.hold(this.#example, concept, NO_CHOICE)
+    if (this.#isStrict)
+      for (const [individual, concepts] of this.#attempts.unwanted) {
+        const { number } = world.current(this.#rules.individuals.get(individual)!)
+        for (const concept of concepts) world.deny(number, concept, NO_CHOICE)
+      }
+    const isFound = this.#run()
+    if (!isFound) return isFound
     if (this.#rules.individuals.size === 0) this.#like.keep()
-    return world.heldBy(thing)
+    return world.heldBy(this.#example)
+  }
+
+  /** False when there is no world at all. */
+  #standOnGround(): boolean {
+    const { world, choices } = this.#scene
+    if (!this.#ground || choices.size > mostChoiceSets) {
+      this.#restart()
+      if (!this.#findFromHere([], [])) return false
+      this.#ground = {
+        events: world.events.length,
+        choices: this.#attempts.count,
+        progress: { ...this.#progress },
+      }
+    }
+    this.#attempts.restart(this.#ground.choices)
+    world.undo(this.#ground.events)
+    this.#progress = { ...this.#ground.progress }
+    this.#takeTime()
+    return true
   }
 
   /** The same for an individual in the world that was found last. */
@@ -169,22 +220,28 @@ export class Worlds {
       .sort((one, other) => rootOf(one) - rootOf(other))
   }
 
-  #restart(patienceFactor: number): void {
+  #restart(patienceFactor = 1): void {
     const { world, choices } = this.#scene
-    this.#steps = mostSteps * patienceFactor
-    this.#end = Date.now() + patience * patienceFactor
-    this.#attempts.forget()
+    this.#takeTime(patienceFactor)
+    this.#attempts.restart()
+    this.#ground = undefined
     world.undo(this.#common)
     choices.clear()
     this.#progress = { followed: this.#common, decided: this.#common, counted: 0, shared: 0 }
   }
 
-  /** Whether there is a world like the one that has been begun. */
-  #run(): boolean {
+  #takeTime(patienceFactor = 1): void {
+    this.#steps = mostSteps * patienceFactor
+    this.#end = Date.now() + patience * patienceFactor
+  }
+
+  /** Whether there is a world like the one that has been begun; undefined when that would need another ground. */
+  #run(): boolean | undefined {
     for (;;) {
       if (!this.#follow()) {
+        const { choices, world } = this.#scene
         const progress = this.#attempts.retreat()
-        if (!progress) return false
+        if (!progress) return choices.latest(world.clash) < 0 ? false : undefined
         this.#progress = progress
       } else if (!this.#goOn()) {
         if (!this.#isSure()) throw new Unsure()
@@ -230,7 +287,7 @@ export class Worlds {
     }
     cases ??= this.#values.sameByKey(this.#rules.individuals)
     if (cases) this.#attempts.choose(cases, this.#progress)
-    return cases !== undefined || this.#supply()
+    return cases !== undefined || this.#supply(this.#example) || this.#supply()
   }
 
   #supply(root?: number): boolean {
