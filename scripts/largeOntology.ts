@@ -160,9 +160,10 @@ export async function largeOntologyFile(): Promise<string> {
 
 /**
  * The menu of a restaurant as people write it by hand: dishes with what is on them and nothing else, kinds that are divided into
- * others, and definitions with "not", "or", "only" and numbers. A third of the classes are dishes.
+ * others, and definitions with "not", "or", "only" and numbers. A third of the classes are dishes. Each guest has a meal, and dishes come
+ * from one of four countries.
  */
-export function* menuOntology(classes: number): Generator<string> {
+export function* menuOntology(classes: number, guests = 0): Generator<string> {
   const random = randomNumbers(20_260_404)
   const pick = (count: number) => Math.floor(random() * count)
   const [kinds, toppings, dishes] = [Math.ceil(classes / 30), Math.ceil(classes / 2), Math.ceil(classes / 3)]
@@ -194,5 +195,13 @@ EquivalentClasses(:Spicy ObjectIntersectionOf(:Dish ObjectSomeValuesFrom(:has Ob
   }
   for (let index = 0; index < Math.min(classes / 10, 30); index++)
     yield `EquivalentClasses(:Choice${index} ObjectIntersectionOf(:Dish ${index % 2 ? only([topping(), topping(), `:Kind${pick(kinds)}`]) : `ObjectSomeValuesFrom(:has ObjectUnionOf(${topping()} :Kind${pick(kinds)}))`}))\n`
+  if (guests > 0)
+    yield `FunctionalObjectProperty(:from) ObjectPropertyRange(:from :Country) DifferentIndividuals(:italy :france :india :mexico)
+EquivalentClasses(:Country ObjectOneOf(:italy :france :india :mexico))
+EquivalentClasses(:Italian ObjectIntersectionOf(:Dish ObjectHasValue(:from :italy)))\n`
+  for (let guest = 0; guest < guests; guest++)
+    yield `SubClassOf(:Dish${guest % dishes} ObjectHasValue(:from ${[":italy", ":france", ":india"][guest % 3]}))
+ClassAssertion(:Dish${guest % dishes} :meal${guest}) ClassAssertion(ObjectUnionOf(:Regular :Tourist) :guest${guest})
+ObjectPropertyAssertion(:eats :guest${guest} :meal${guest})\n`
   yield ")\n"
 }

@@ -40,8 +40,9 @@ export class LikeThings {
     const seen = new Map<number, Likeness[]>()
     this.#spared = new Set()
     let isChanged = false
-    for (const thing of things.slice()) {
-      if (thing.isGone || thing.isValue || (root ?? thing.root) !== thing.root) continue
+    const all = root === undefined ? things : (this.#world.families.get(root) ?? [])
+    for (const thing of all.slice()) {
+      if (thing.isGone || thing.isValue) continue
       if (this.#spared.has(thing.origin)) {
         this.#spared.add(thing.number)
         continue

@@ -37,6 +37,8 @@ export const events = { BORN: 0, HELD: 1, LINKED: 2, DENIED: 3, GONE: 4 } as con
 /** Things, what they belong to, and the links between them. All that has happened can be taken back, the latest first. */
 export class World {
   readonly things: Thing[] = []
+  /** By root: the things whose origins lead back to it, itself included. */
+  readonly families = new Map<number, Thing[]>()
   /** All that has happened so far. */
   readonly events: number[] = []
   /** The choices behind a contradiction; -1 as long as there is none. */
@@ -55,11 +57,12 @@ export class World {
 
   create(isValue: boolean, origin = -1): number {
     const number = this.things.length
-    this.things.push({
+    const root = this.things[origin]?.root ?? number
+    const thing: Thing = {
       number,
       isValue,
       origin,
-      root: this.things[origin]?.root ?? number,
+      root,
       concepts: new Map(),
       denied: new Map(),
       linking: [],
@@ -68,7 +71,10 @@ export class World {
       became: -1,
       behind: NO_CHOICE,
       hash: 0,
-    })
+    }
+    this.things.push(thing)
+    if (root === number) this.families.set(root, [thing])
+    else this.families.get(root)!.push(thing)
     this.events.push(events.BORN, number, 0)
     this.hold(number, isValue ? VALUE : THING, NO_CHOICE)
     return number
@@ -167,7 +173,7 @@ export class World {
       const { concepts, denied, linking, links } = this.things[thing]!
       switch (kind) {
         case events.BORN:
-          this.things.pop()
+          this.families.get(this.things.pop()!.root)!.pop()
           break
         case events.HELD:
           concepts.delete(other)

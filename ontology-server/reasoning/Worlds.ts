@@ -18,6 +18,7 @@ const { SOME, SEVERAL, AT_MOST_ONE, AFTER, EITHER } = ruleKinds
 /** Events that are followed up, and milliseconds, until nobody can tell; twice as many for what holds in all worlds. */
 const mostSteps = 300_000
 const patience = 3000
+const stepsForIndividual = 2000
 
 /** How far the events of a world have been followed up: what follows for sure, what has to be chosen, what is too much. */
 interface Progress {
@@ -31,6 +32,8 @@ interface Progress {
 /** A world with all individuals that was found, to go on from there. */
 interface Ground {
   readonly events: number
+  readonly things: number
+  readonly areSpared: boolean
   readonly choices: number
   readonly progress: Progress
 }
@@ -175,6 +178,8 @@ export class Worlds {
       if (!this.#findFromHere([], [])) return false
       this.#ground = {
         events: world.events.length,
+        things: world.things.length,
+        areSpared: this.#like.areSpared,
         choices: this.#attempts.count,
         progress: { ...this.#progress },
       }
@@ -231,8 +236,9 @@ export class Worlds {
   }
 
   #takeTime(patienceFactor = 1): void {
-    this.#steps = mostSteps * patienceFactor
-    this.#end = Date.now() + patience * patienceFactor
+    const { size } = this.#rules.individuals
+    this.#steps = mostSteps * patienceFactor + size * stepsForIndividual
+    this.#end = Date.now() + patience * patienceFactor + size
   }
 
   /** Whether there is a world like the one that has been begun; undefined when that would need another ground. */
@@ -287,7 +293,17 @@ export class Worlds {
     }
     cases ??= this.#values.sameByKey(this.#rules.individuals)
     if (cases) this.#attempts.choose(cases, this.#progress)
-    return cases !== undefined || this.#supply(this.#example) || this.#supply()
+    return cases !== undefined || this.#supply(this.#example) || (!this.#isGroundWhole() && this.#supply())
+  }
+
+  /** Whether nothing has changed for the things that were there before. */
+  #isGroundWhole(): boolean {
+    if (!this.#ground) return false
+    const { events: all } = this.#scene.world
+    for (let place = this.#ground.events; place < all.length; place += EVENT)
+      if (all[place + 1]! < this.#ground.things && (all[place] === events.HELD || all[place] === events.GONE))
+        return false
+    return true
   }
 
   #supply(root?: number): boolean {
@@ -352,7 +368,7 @@ export class Worlds {
   /** Some worlds go on beyond what is there of them, and then it is not always sure that they can. */
   #isSure(): boolean {
     const isTangled =
-      this.#like.areSpared &&
+      (this.#like.areSpared || this.#ground?.areSpared === true) &&
       crossLinks(this.#scene.world).some(
         ([from, property, to]) =>
           !isApart(this.#scene, property) &&

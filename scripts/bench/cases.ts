@@ -15,6 +15,7 @@ export async function measure(): Promise<Measurement[]> {
   return [
     await measureOntology("a menu with 300 classes", menuOntology(300), "0.5 s"),
     await measureOntology("a menu with 3,000 classes", menuOntology(3000), "some seconds"),
+    await measureOntology("a menu with 300 classes and 100 guests", menuOntology(300, 100), "some seconds"),
     await measureOntology("a village with 400 people", villageOntology(), "0.5 s"),
     measureRandom(),
   ]
