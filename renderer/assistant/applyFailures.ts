@@ -1,6 +1,6 @@
-import { friendlyAiError } from "../core/friendlyAiError.ts"
 import type { GroupDecision } from "./chat.ts"
 import { httpStatusInMessage, parseAssistantError } from "./failures.ts"
+import { friendlyAiError } from "./friendlyAiError.ts"
 
 export interface ApplyFailure {
   readonly decision: GroupDecision

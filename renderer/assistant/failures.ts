@@ -1,6 +1,6 @@
-import { friendlyAiError } from "../core/friendlyAiError.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { readField, readText } from "../core/readField.ts"
+import { friendlyAiError } from "./friendlyAiError.ts"
 import { AssistantApiError, isTerminalAssistantCode, type TerminalCode } from "./serverRequests.ts"
 
 /** From any failure to one text for the user, with at most one button. */

@@ -1,9 +1,9 @@
 import { useStore } from "zustand"
 import { createStore } from "zustand/vanilla"
 import type { RecoveryState } from "../../protocol/routes/assistant.ts"
-import { friendlyAiError } from "../core/friendlyAiError.ts"
 import { readField, readText } from "../core/readField.ts"
 import { answerBody, askEditorApi } from "./editorApi.ts"
+import { friendlyAiError } from "./friendlyAiError.ts"
 
 /**
  * An ontology whose stored log was damaged is locked: it can be read, but neither the assistant nor a saved source may

@@ -5,9 +5,9 @@ import type {
   ToolAnswer,
 } from "../../protocol/routes/assistant.ts"
 import type { RouteRequest } from "../../protocol/routes/routes.ts"
-import { friendlyAiError } from "../core/friendlyAiError.ts"
 import { readList, readText } from "../core/readField.ts"
 import type { EditorApiRoute } from "./editorApi.ts"
+import { friendlyAiError } from "./friendlyAiError.ts"
 import type { ToolBudget } from "./progress.ts"
 import type { ToolDefinition } from "./providers/Provider.ts"
 import { randomLetters } from "./randomLetters.ts"

@@ -11,7 +11,7 @@ import {
   runningExports,
   startExportJob,
   streamResponseToFile,
-} from "../core/exportDownload.ts"
+} from "./exportDownload.ts"
 
 declare global {
   interface Window {

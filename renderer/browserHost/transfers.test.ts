@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { testServer } from "../accounts/testServer.ts"
-import { cancelExport } from "../core/exportDownload.ts"
 import { downloadOntologyExport } from "./downloadOntologyExport.ts"
+import { cancelExport } from "./exportDownload.ts"
 import { splitIntoChunks, uploadBlobInChunks } from "./uploads.ts"
 
 const CHUNK = 20_971_520

@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event"
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import { ApiError, apiClient } from "../../core/apiClient.ts"
-import { summarizeChangeSets } from "../../editing/drafts/draftPrRevert.ts"
+import { summarizeChangeSets } from "./draftPrRevert.ts"
 import { RevertPullRequestDialog } from "./RevertPullRequestDialog.tsx"
 
 const post = vi.spyOn(apiClient, "post")

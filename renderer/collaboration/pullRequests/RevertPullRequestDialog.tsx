@@ -1,19 +1,19 @@
 import { useEffect, useState } from "react"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type { DraftPrChangeSet } from "../../../protocol/routes/pullRequests.ts"
-import {
-  type DraftPrRevertMode,
-  type DraftPrRevertResult,
-  previewDraftPrRevert,
-  runDraftPrRevert,
-  summarizeChangeSets,
-} from "../../editing/drafts/draftPrRevert.ts"
 import { Button } from "../../ui/Button.tsx"
 import { Field } from "../../ui/Field.tsx"
 import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { TextArea } from "../../ui/TextArea.tsx"
+import {
+  type DraftPrRevertMode,
+  type DraftPrRevertResult,
+  previewDraftPrRevert,
+  runDraftPrRevert,
+  summarizeChangeSets,
+} from "./draftPrRevert.ts"
 
 const texts = {
   revert: {

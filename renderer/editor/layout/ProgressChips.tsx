@@ -1,5 +1,5 @@
 import { ImportQueuePosition } from "../../accounts/library/ImportQueuePosition.tsx"
-import { cancelExport } from "../../core/exportDownload.ts"
+import { cancelExport } from "../../browserHost/exportDownload.ts"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { Spinner } from "../../ui/Spinner.tsx"

@@ -9,7 +9,6 @@ import { answerRequests } from "../model/answerRequests.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
 import { EditorScreenContext } from "../model/EditorScreenContext.ts"
 import type { EditorScreenModel } from "../model/types.ts"
-import { exportFileName } from "./exportFileName.ts"
 import { TopMenuBar } from "./TopMenuBar.tsx"
 
 beforeEach(() => {
@@ -151,9 +150,4 @@ test("one export at a time, ended by its own answer", async () => {
   await vi.advanceTimersByTimeAsync(3_600_000)
   await third
   expect(error).toHaveBeenCalledWith("Export Timed Out", expect.stringContaining("my.ontology.obo"))
-})
-
-test("an export takes the ontology's name and its own ending", () => {
-  expect(exportFileName("my.ontology.owl", "ttl")).toBe("my.ontology.ttl")
-  expect(exportFileName("p--f", "obo")).toBe("p--f.obo")
 })

@@ -5,10 +5,10 @@ import { downloadBlob } from "../../../core/downloadBlob.ts"
 import { isDraftRequestMode, requestAddress } from "../../../core/draftRequests.ts"
 import { getAuthHeaders, resolveUserId } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { exportFileName } from "../../menu/exportFileName.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { checkRulesInExport } from "./checkRulesInExport.ts"
+import { exportFileName } from "./exportFileName.ts"
 import { exportThroughHost, type HostExportOutcome } from "./hostExport.ts"
 
 interface ExportGroup {

@@ -1,8 +1,8 @@
 import { type ExportStatus, firePageEvent } from "../../protocol/pageEvents.ts"
-import { apiClient } from "./apiClient.ts"
-import { localStore } from "./browserStorage.ts"
+import { apiClient } from "../core/apiClient.ts"
+import { localStore } from "../core/browserStorage.ts"
 
-export { downloadBlob as downloadExportBlob } from "./downloadBlob.ts"
+export { downloadBlob as downloadExportBlob } from "../core/downloadBlob.ts"
 
 export const EXPORT_POLL_INTERVAL = 3000
 export const EXPORT_TIME_LIMIT = 3_600_000
