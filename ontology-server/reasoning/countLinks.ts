@@ -109,7 +109,7 @@ export function countLinks(
       return lacking.reduce((sum, count) => sum + count, all.length + endless)
     }
     const different: number[] = []
-    for (const { target } of needed)
+    for (const { target } of needed.length < limit ? [] : needed)
       if (different.every(other => areDifferent(target, other))) different.push(target)
     return {
       sure: Math.max(different.length, ...stated.map(each => each.count)),
