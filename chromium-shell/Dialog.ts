@@ -1,6 +1,6 @@
 import { type Dirent, existsSync, readdirSync, statSync } from "node:fs"
 import { homedir } from "node:os"
-import { dirname, extname, isAbsolute, join, sep } from "node:path"
+import { basename, dirname, extname, isAbsolute, join, sep } from "node:path"
 import type * as Electron from "electron"
 import { BrowserWindow } from "./BrowserWindow.ts"
 import type { DialogAnswer, DialogQuestion, FolderContent } from "./dialogQuestions.ts"
@@ -56,7 +56,9 @@ class Dialog extends PartOfElectron {
   async showSaveDialog(...call: Owned<Electron.SaveDialogOptions>): Promise<Electron.SaveDialogReturnValue> {
     const { owner, options } = readCall(call)
     const path = await askPath(owner, "save", options)
-    return { canceled: !path, filePath: path }
+    if (!path || !existsSync(path) || (await mayReplace(owner, path)))
+      return { canceled: !path, filePath: path }
+    return this.showSaveDialog(owner, { ...options, defaultPath: path })
   }
 
   /** Electron blocks here; this process has to go on to draw anything, so the text goes to the terminal. */
@@ -66,6 +68,20 @@ class Dialog extends PartOfElectron {
 }
 
 export const dialog = new Dialog()
+
+/** As the systems' own dialogs ask. */
+async function mayReplace(owner: BrowserWindow | undefined, path: string): Promise<boolean> {
+  const answer = await ask(owner, {
+    type: "message",
+    title: "",
+    message: `“${basename(path)}” is there already. Replace it?`,
+    detail: "What it holds now will be lost.",
+    buttons: ["Replace", "Cancel"],
+    defaultButton: 1,
+    cancelButton: 1,
+  })
+  return answer === 0
+}
 
 async function askPath(
   owner: BrowserWindow | undefined,

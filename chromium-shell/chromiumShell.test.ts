@@ -185,6 +185,21 @@ test("a download goes where the user says", async () => {
   await expect.poll(() => existsSync(path) && readFileSync(path, "utf8")).toBe("<a> a <b> .")
 })
 
+test("a file that is there is replaced only on request", async () => {
+  const path = join(folder, "kept.ttl")
+  writeFileSync(path, "")
+  const reply = async (text: RegExp, answer: string | number) => {
+    await expect.poll(() => JSON.stringify([...openDialogs.values()])).toMatch(text)
+    for (const open of openDialogs.values()) open.answer(answer)
+  }
+  const saved = dialog.showSaveDialog(window, {})
+  await reply(/"save"/, path)
+  await reply(/kept.ttl” is there already/, 1)
+  await reply(/"save".*kept.ttl/, path)
+  await reply(/is there already/, 0)
+  expect(await saved).toEqual({ canceled: false, filePath: path })
+})
+
 test("a listener may keep the window open", async () => {
   const keep = (event: { preventDefault(): void }) => event.preventDefault()
   window.on("close", keep)

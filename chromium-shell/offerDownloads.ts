@@ -1,5 +1,5 @@
-import { copyFile, mkdir, rm } from "node:fs/promises"
-import { join } from "node:path"
+import { copyFile, mkdir, rename, rm } from "node:fs/promises"
+import { dirname, join } from "node:path"
 import { BrowserWindow } from "./BrowserWindow.ts"
 import type { Chromium } from "./Chromium.ts"
 import { dialog } from "./Dialog.ts"
@@ -20,9 +20,12 @@ export async function offerDownloads(chromium: Chromium, folder: string): Promis
       const { filePath } = await (owner
         ? dialog.showSaveDialog(owner, options)
         : dialog.showSaveDialog(options))
+      // A disk that is full leaves the old file as it was.
+      const beside = join(dirname(filePath), `.${guid}.part`)
       try {
-        if (filePath) await copyFile(received, filePath)
+        if (filePath) await copyFile(received, beside).then(() => rename(beside, filePath))
       } catch (error) {
+        await rm(beside, { force: true })
         await dialog.showMessageBox({ type: "error", title: "Download", message: String(error) })
       }
       await rm(received, { force: true })
