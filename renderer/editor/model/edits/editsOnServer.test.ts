@@ -10,7 +10,7 @@ import { mutationService } from "../../../editing/mutationService.ts"
 import { undoRunController } from "../../../editing/undo/UndoRunController.ts"
 import { RDFS_LABEL } from "../../../ontology/annotationMap.ts"
 import { type ClassDetails, OWL_THING } from "../../../ontology/classItem.ts"
-import { findNode } from "../../../ontology/entityTree.ts"
+import { changeNode, findNode } from "../../../ontology/entityTree.ts"
 import { createProject, outline, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"
 import { actedOn } from "../trees/actedOn.ts"
 
@@ -183,16 +183,16 @@ test("what belongs to OWL stays; a deleted class leaves its individuals", async 
 
 test("a class with two parents is acted on where the user chose it", async () => {
   const { store, model } = await openPizza()
-  const choose = (parent: string) => {
+  const choose = async (parent: string) => {
     store.setState({ selectedItem: { id: iri("Pie"), label: "Pie", parentIri: iri(parent) } })
     model().updateItemInState({ id: iri("Pie"), label: `${parent} pie` })
     model().handleAddItem("sibling")
     expect(model().dialogs.createClass?.parentIri).toBe(iri(parent))
-    model().handleMakeSiblingsDisjoint()
+    await model().handleMakeSiblingsDisjoint()
   }
-  choose("Dessert")
+  await choose("Dessert")
   expect(model().dialogs.confirm).toBeUndefined()
-  choose("Food")
+  await choose("Food")
   expect(model().dialogs.confirm?.message).toContain('3 sibling classes below "Food"')
 
   // Nothing holds it there any more.
@@ -202,8 +202,15 @@ test("a class with two parents is acted on where the user chose it", async () =>
 
 test("siblings become disjoint in one edit, after a question", async () => {
   const { store, model, select, edits, notices } = await openPizza()
+  // As after a search that has found one of them.
+  const found = changeNode(model().classHierarchy, iri("Food"), node => ({
+    ...node,
+    isStale: true,
+    children: node.children?.filter(({ id }) => id === iri("Pizza")) ?? [],
+  }))
+  store.setState({ classHierarchy: found })
   select("Pizza")
-  model().handleMakeSiblingsDisjoint()
+  await model().handleMakeSiblingsDisjoint()
   expect(model().dialogs.confirm?.message).toContain("3 sibling classes")
   expect(edits()).toHaveLength(0)
   model().dialogs.confirm?.onConfirm()
@@ -215,7 +222,7 @@ test("siblings become disjoint in one edit, after a question", async () => {
   const many = Array.from({ length: 500 }, (_, index) => ({ id: iri(`C${index}`), label: `C${index}` }))
   store.setState({ classHierarchy: [{ id: OWL_THING, label: "owl:Thing", children: many }] })
   store.setState({ selectedItem: many[0], dialogs: {} })
-  model().handleMakeSiblingsDisjoint()
+  await model().handleMakeSiblingsDisjoint()
   expect(model().dialogs).toEqual({})
   expect(notices.at(-1)).toContain("124,750 pairs")
 })

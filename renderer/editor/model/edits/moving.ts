@@ -18,7 +18,7 @@ interface MovingGroup {
     /** States a further parent of a class or property; those that it has stay. A failure is worded for the user. */
     addParent(kind: EntityKind, iri: string, parentIri: string): Promise<void>
     /** States that the selected class and its siblings have no instances in common, after a question. */
-    handleMakeSiblingsDisjoint(): void
+    handleMakeSiblingsDisjoint(): Promise<void>
   }
 }
 
@@ -80,12 +80,21 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
         if (get().currentProjectId === projectId) get().showEdited(kind)
       },
 
-      handleMakeSiblingsDisjoint() {
-        const { currentProjectId: projectId, classHierarchy } = get()
+      async handleMakeSiblingsDisjoint() {
+        const { currentProjectId: projectId } = get()
         const target = actedOn(get())
         if (isViewOnly(get())) return get().showViewOnlyNotice()
         if (!projectId || target?.kind !== "Classes") return
-        const parent = target.parentIri ? findNode(classHierarchy, target.parentIri) : undefined
+        const findParent = () => findNode(get().classHierarchy, target.parentIri ?? "")
+        let parent = findParent()
+        if (parent?.isStale) {
+          // A search has brought only its hits into the tree.
+          const request = get().startRequest()
+          await get().readClasses([parent.id])
+          if (!request.isCurrent()) return
+          parent = findParent()
+          if (parent?.isStale) return notifyUser("The sibling classes could not be loaded.", "error")
+        }
         const others = parent?.children?.filter(({ id }) => id !== target.entity.id && id !== LOAD_MORE_ID)
         if (!parent || !others?.length) return notifyUser("No siblings found for the selected class.")
         const iris = [target.entity.id, ...others.map(({ id }) => id)]
