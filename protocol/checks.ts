@@ -12,6 +12,10 @@ export const isAnything: Check<unknown> = (_value): _value is unknown => true
 export const isText: Check<string> = value => typeof value === "string"
 export const isNumber: Check<number> = value => typeof value === "number"
 
+export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === "object" && value !== null && !Array.isArray(value)
+}
+
 export function optional<Value>(check: Check<Value>): Check<Value | undefined> {
   return (value): value is Value | undefined => value === undefined || check(value)
 }

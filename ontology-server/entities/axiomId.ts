@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto"
+import { isRecord } from "../../protocol/checks.ts"
 import { fieldsOf, kindOf } from "../owl/AxiomTable.ts"
 import type { Axiom } from "../owl/axioms.ts"
 
@@ -35,8 +36,4 @@ function canonical(part: unknown): string {
     return `[${(many === "set" ? members.sort() : members).join(" ")}]`
   })
   return `${type}(${fields.join(" ")})`
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null
 }

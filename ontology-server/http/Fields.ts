@@ -1,3 +1,4 @@
+import { isRecord } from "../../protocol/checks.ts"
 import { Refusal } from "../Refusal.ts"
 
 /**
@@ -66,10 +67,6 @@ export class Fields<Name extends string = string> {
     if (Array.isArray(value) && value.every(isRecord)) return value.map(item => new Fields(item))
     throw wrong(name, "a list of records", value)
   }
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value)
 }
 
 function wrong(name: string, wanted: string, value: unknown): Refusal {

@@ -1,3 +1,4 @@
+import { isRecord } from "../../protocol/checks.ts"
 import {
   type Annotation,
   type Axiom,
@@ -369,8 +370,4 @@ export class AxiomTable {
     const node = operands.includes(UNKNOWN) ? -1 : this.nodes.find(kind, operands)
     return node < 0 ? UNKNOWN : node
   }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null
 }

@@ -1,5 +1,6 @@
 import { createRequire } from "node:module"
 import type { Quad } from "oxigraph"
+import { isRecord } from "../../protocol/checks.ts"
 import { writableLabel } from "./blankName.ts"
 import type { Graph, Term } from "./Graph.ts"
 import { languageTag } from "./languageTag.ts"
@@ -208,8 +209,4 @@ function prefixesOf(text: string): Prefixes {
       else if (!name.startsWith("@") && (written !== meaning || /[#/:?]$/.test(iri))) prefixes.set(name, iri)
     }
   return prefixes
-}
-
-function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === "object" && value !== null && !Array.isArray(value)
 }

@@ -1,3 +1,4 @@
+import { isRecord } from "../../protocol/checks.ts"
 import { axiomBlocks } from "./axiomBlocks.ts"
 import {
   type Annotation,
@@ -93,8 +94,4 @@ export function functionalWriter(prefixes: { shorten(iri: Iri): string | undefin
 
 function isTop(filler: unknown): boolean {
   return filler === owl("Thing") || filler === rdfs("Literal")
-}
-
-function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === "object" && value !== null
 }

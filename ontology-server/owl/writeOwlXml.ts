@@ -1,3 +1,4 @@
+import { isRecord } from "../../protocol/checks.ts"
 import { axiomBlocks } from "./axiomBlocks.ts"
 import {
   type Annotation,
@@ -159,8 +160,4 @@ function element(name: string, attributes: string, children: Lines): Lines {
 
 function indented(lines: Lines): Lines {
   return lines.map(line => `    ${line}`)
-}
-
-function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === "object" && value !== null
 }

@@ -1,6 +1,7 @@
+import { isRecord } from "../../protocol/checks.ts"
 import type { ConflictChoice } from "../../protocol/comparison.ts"
 import type { Choice, Choices } from "../comparing/settle.ts"
-import { type Fields, isRecord } from "../http/Fields.ts"
+import type { Fields } from "../http/Fields.ts"
 import { Refusal } from "../Refusal.ts"
 
 const choiceWords: Readonly<Record<ConflictChoice, Choice>> = {

@@ -1,3 +1,4 @@
+import { isRecord } from "../../protocol/checks.ts"
 import { parseJson } from "./providers/answers.ts"
 
 /** As much of a JSON schema as the tools need. */
@@ -38,10 +39,6 @@ const isOfType: Readonly<Record<ParameterSchema["type"], (value: unknown) => boo
   integer: Number.isInteger,
   array: Array.isArray,
   object: isRecord,
-}
-
-function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === "object" && value !== null && !Array.isArray(value)
 }
 
 /** Models write lists, records and numbers as text at times: reads them where the schema wants no text. */

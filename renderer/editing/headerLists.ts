@@ -1,15 +1,15 @@
+import { isRecord } from "../../protocol/checks.ts"
 import type { HeaderAnnotation, PrefixMapping } from "../../protocol/routes/header.ts"
 
 /** The lists of an ontology's header, from whatever form a server sends them in. */
 
 /** Takes a list of mappings, whose fields have several names, or a map from prefix to namespace. */
 export function normalizePrefixes(prefixes: unknown): PrefixMapping[] {
-  if (!isRecord(prefixes)) return []
   const pairs: (readonly [unknown, unknown])[] = Array.isArray(prefixes)
     ? prefixes
         .filter(isRecord)
         .map(entry => [entry.prefix ?? entry.p ?? "", entry.namespace ?? entry.iri ?? entry.uri])
-    : Object.entries(prefixes)
+    : Object.entries(isRecord(prefixes) ? prefixes : {})
   return pairs.flatMap(([prefix, namespace]) =>
     typeof prefix === "string" && typeof namespace === "string"
       ? [{ prefix: prefix.endsWith(":") ? prefix : `${prefix}:`, namespace }]
@@ -35,8 +35,4 @@ export function literalTags(text = ""): { readonly language?: string; readonly d
   const tag = text.trim()
   if (!tag) return {}
   return tag.includes(":") ? { datatype: tag } : { language: tag }
-}
-
-function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === "object" && value !== null
 }

@@ -1,3 +1,4 @@
+import { isRecord } from "../../protocol/checks.ts"
 import type { AssistantProvider } from "../../protocol/routes/assistant.ts"
 import type { Conversation, Reply, ToolResult } from "./conversation.ts"
 
@@ -255,10 +256,6 @@ function wordsOf(text: string): string[] {
 /** The arguments of tools come in pieces that know nothing of words. */
 function partsOf(text: string): string[] {
   return text.match(/.{1,24}/gs) ?? []
-}
-
-function isRecord(value: unknown): value is Wire {
-  return typeof value === "object" && value !== null && !Array.isArray(value)
 }
 
 function listOf(value: unknown): Wire[] {

@@ -1,3 +1,4 @@
+import { isRecord } from "../../protocol/checks.ts"
 import type { ContextTarget, FoundContext, FoundRows, ProposedEdit } from "../../protocol/routes/assistant.ts"
 import type { Conversation, Reply, ToolCall, ToolResult } from "./conversation.ts"
 
@@ -126,8 +127,4 @@ function newClass(format: string, name: string, parent: string): string {
     default:
       return `${named(name)} a <http://www.w3.org/2002/07/owl#Class> ;\n    <http://www.w3.org/2000/01/rdf-schema#subClassOf> ${named(parent)} .`
   }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null
 }
