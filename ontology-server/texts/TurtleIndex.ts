@@ -23,6 +23,7 @@ export class TurtleIndex {
   readonly #endings: NameEndings
   /** Letters of names may be written by their numbers. */
   readonly #hasEscapes: boolean
+  #byLabel: ReadonlyMap<Iri, readonly number[]> | undefined
 
   static *of(bytes: Buffer): Steps<TurtleIndex> {
     const index = new TurtleIndex(bytes, yield* findStatements(bytes))
@@ -119,23 +120,28 @@ export class TurtleIndex {
       for (const { iri } of this.namesIn(index)) if (iri.startsWith("_:")) labels.add(iri)
     }
     for (const index of indexes) collect(index)
-    if (labels.size > 0) {
-      const byLabel = new Map<Iri, number[]>()
-      for (const index of this.#endings.nameless) {
-        const subject = this.subjectOf(index)
-        const known = byLabel.get(subject)
-        if (known) known.push(index)
-        else byLabel.set(subject, [index])
-      }
-      // It grows while it is gone through.
-      for (const label of labels)
-        for (const index of byLabel.get(label) ?? [])
-          if (!found.has(index)) {
-            found.add(index)
-            collect(index)
-          }
-    }
+    // It grows while it is gone through.
+    for (const label of labels)
+      for (const index of this.#nodes.get(label) ?? [])
+        if (!found.has(index)) {
+          found.add(index)
+          collect(index)
+        }
     return [...found].sort((one, other) => one - other)
+  }
+
+  /** The statements about each nameless node, by its label. */
+  get #nodes(): ReadonlyMap<Iri, readonly number[]> {
+    if (this.#byLabel) return this.#byLabel
+    const byLabel = new Map<Iri, number[]>()
+    for (const index of this.#endings.nameless) {
+      const subject = this.subjectOf(index)
+      const known = byLabel.get(subject)
+      if (known) known.push(index)
+      else byLabel.set(subject, [index])
+    }
+    this.#byLabel = byLabel
+    return byLabel
   }
 
   touching(range: TextRange): number[] {
