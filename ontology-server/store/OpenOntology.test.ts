@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs"
-import { readFile, rm, writeFile } from "node:fs/promises"
+import { readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { expect, test } from "vitest"
@@ -160,6 +160,29 @@ test("a text that was typed while others edited does not take their edit away af
   await again.save()
   expect(await contentOf("a")).toContain("# typed")
   expect((await restart().open("a")).ontology.has(food)).toBe(true)
+})
+
+test("a kill after a save has replaced the file takes nothing out of it that came after typed comments", async () => {
+  const { restart, contentOf, folders } = await ontologies()
+  const open = await restart().open("a")
+  const source = {
+    text: Buffer.from(`${stored}# typed`),
+    into: { text: Buffer.from(stored), version: open.sourceVersion },
+    since: open.ontology.changesFromNow(),
+  }
+  await open.keepText(source, desktopUser, undefined)
+  await open.commit({ added: [food], removed: [pizza] }, note)
+  const folder = folders.get("a")!
+  const names = (await readdir(folder)).filter(name => name !== "content")
+  const before = await Promise.all(
+    names.map(async name => [name, await readFile(join(folder, name))] as const),
+  )
+  await open.save()
+  const saved = await contentOf("a")
+  for (const [name, bytes] of before) await writeFile(join(folder, name), bytes)
+  const again = await restart().open("a")
+  await again.save()
+  expect(await contentOf("a")).toBe(saved)
 })
 
 test("a new term of an OBO file goes as a whole when it is undone after a restart", async () => {

@@ -23,8 +23,6 @@ export interface TextVersion {
 export interface TypedText {
   readonly text: string
   readonly changes?: string
-  /** Others had changed the ontology meanwhile. */
-  readonly isBehind?: true
 }
 
 /** What the change log keeps of a save: the way back to the text before it. */
@@ -133,11 +131,7 @@ export class StoredText {
     await replaceFile(path, text)
     const endsWay = !isUndoStep || this.#typedChanges !== undefined
     const changes = endsWay ? this.#changes.inForce() : undefined
-    await keep({
-      text: sign,
-      ...(changes !== undefined && { changes }),
-      ...(since.changed.size > 0 && { isBehind: true }),
-    })
+    await keep({ text: sign, ...(changes !== undefined && { changes }) })
     const former = this.#typed
     this.#typed = path
     this.#typedChanges = changes
@@ -145,15 +139,17 @@ export class StoredText {
     if (former !== undefined && former !== path) await rm(former, { force: true })
   }
 
-  /** The same after a restart, when the ontology says what it said then. */
-  async resume({ text: sign, changes, isBehind }: TypedText): Promise<void> {
+  /**
+   * The same after a restart. The ontology may say more than the text: others had changed it meanwhile, or a kill has cut off a save
+   * that had replaced the file already.
+   */
+  async resume({ text: sign, changes }: TypedText): Promise<void> {
     const path = this.#typedPath(sign)
     const text = await readFile(path).catch(() => undefined)
     if (!text || signOf(text) !== sign) return
     this.#typed = path
     this.#typedChanges = changes
     this.#since = this.#ontology.changesFromNow()
-    if (!isBehind) return
     const { ontology: said } = await readOntology(text, this.#format)
     const { added, removed } = differenceFrom(said, this.#format, this.#ontology)
     for (const axiom of [...added, ...removed]) this.#since.toggle(this.#ontology.table.intern(axiom))
