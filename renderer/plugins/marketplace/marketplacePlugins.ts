@@ -2,6 +2,7 @@ import type { PluginEntry, PluginStats } from "../../../protocol/routes/plugins.
 import { routeAddress } from "../../../protocol/routes/routeAddress.ts"
 import { pluginLoader } from "../PluginLoader.ts"
 import { askPluginService, getPluginStats } from "../pluginService.ts"
+import { compareDottedVersions } from "../pluginUpdates.ts"
 
 export type MarketplacePlugin = Pick<PluginEntry, "pluginId" | "name" | "description" | "latestVersion"> &
   Partial<PluginEntry> & { /** The address of an image. */ readonly icon?: string }
@@ -45,11 +46,8 @@ export interface CardChoice {
 
 /** Compares major, minor and patch; what comes after does not count. */
 export function isNewerVersion(a: string, b: string): boolean {
-  const [one, other] = [a, b].map(version =>
-    [0, 1, 2].map(index => Number.parseInt(version.split(".")[index] ?? "", 10) || 0),
-  )
-  const differing = [0, 1, 2].find(index => one?.[index] !== other?.[index])
-  return differing !== undefined && (one?.[differing] ?? 0) > (other?.[differing] ?? 0)
+  const main = (version: string) => version.split(".").slice(0, 3).join(".")
+  return compareDottedVersions(main(a), main(b)) > 0
 }
 
 export async function loadMarketplaceList(
