@@ -8,7 +8,7 @@ const MAX_DIAG_FILES = 3
 export type BackendPlaces = ReturnType<typeof backendPlaces>
 
 /** Where the backend's programs lie, and where its data go. */
-export function backendPlaces(userData: string, backendFolder: string, platform = process.platform) {
+export function backendPlaces(userData: string, backendFolder: string) {
   const data = join(userData, "data")
   const jar = (name: string) => join(backendFolder, "jars", name)
   return {
@@ -31,7 +31,7 @@ export function backendPlaces(userData: string, backendFolder: string, platform 
     ruleServiceJar: jar("ambrith.jar"),
     libraries: join(backendFolder, "lib"),
     ruleServiceRuntime: join(backendFolder, "jre17"),
-    bundledPostgres: join(backendFolder, "postgres", platform),
+    bundledPostgres: join(backendFolder, "postgres", process.platform),
     tripleStoreHome: join(backendFolder, "fuseki"),
     pluginBundles: join(backendFolder, "plugin-bundles"),
   }

@@ -80,10 +80,10 @@ export interface ManualCitationInput {
   readonly publicationTitle?: string
 }
 
-export function manualCitation(form: ManualCitationInput, now = Date.now()): CitationToInsert {
+export function manualCitation(form: ManualCitationInput): CitationToInsert {
   const { title, authors, year, doi = "", url = "", itemType = "", publicationTitle = "" } = form
   return {
-    key: `manual_${now}`,
+    key: `manual_${Date.now()}`,
     title,
     data: { title, creators: creatorsIn(authors), date: year, doi, url, itemType, publicationTitle },
   }

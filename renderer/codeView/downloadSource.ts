@@ -2,8 +2,9 @@ import { downloadBlob } from "../core/downloadBlob.ts"
 import { type CodeFormat, codeViewFileExtensions } from "./codeFormats.ts"
 
 /** Saves the text as it stands as a file. */
-export function downloadSource(content: string, format: CodeFormat, now = new Date()): void {
-  const filename = `ontology_${now.toISOString().replace(/[:.]/g, "-")}.${codeViewFileExtensions[format]}`
+export function downloadSource(content: string, format: CodeFormat): void {
+  const time = new Date().toISOString().replace(/[:.]/g, "-")
+  const filename = `ontology_${time}.${codeViewFileExtensions[format]}`
   if (window.vscode) {
     window.vscode.postMessage({ type: "downloadFile", content, filename, format })
     return
