@@ -32,6 +32,37 @@ export function EntryPage({ banner, icon, title, text, children }: EntryPageProp
   )
 }
 
+/** The fields of such a screen, with the button that sends them. */
+export function EntryForm({
+  action,
+  isRunning,
+  isReady = true,
+  onSubmit,
+  children,
+}: {
+  /** What the button says. */
+  readonly action: string
+  readonly isRunning: boolean
+  readonly isReady?: boolean
+  readonly onSubmit: () => void
+  readonly children: ReactNode
+}) {
+  return (
+    <form
+      className="flex flex-col gap-3"
+      onSubmit={event => {
+        event.preventDefault()
+        onSubmit()
+      }}
+    >
+      {children}
+      <Button look="primary" size="large" type="submit" busy={isRunning} disabled={isRunning || !isReady}>
+        {action}
+      </Button>
+    </form>
+  )
+}
+
 export function BackButton({
   children,
   onClick,

@@ -1,11 +1,10 @@
 import { Mail } from "lucide-react"
 import { useState } from "react"
 import { useAuth } from "../../core/AuthContext.tsx"
-import { Button } from "../../ui/Button.tsx"
 import { Field } from "../../ui/Field.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
-import { BackButton, EntryPage } from "./EntryPage.tsx"
+import { BackButton, EntryForm, EntryPage } from "./EntryPage.tsx"
 import { useRequest } from "./useRequest.ts"
 
 export function ForgotPasswordPage({ onBackToLogin }: { readonly onBackToLogin: () => void }) {
@@ -20,12 +19,10 @@ export function ForgotPasswordPage({ onBackToLogin }: { readonly onBackToLogin: 
     >
       {error && <Notice tone="error">{error}</Notice>}
       {success && <Notice tone="success">{success}</Notice>}
-      <form
-        className="flex flex-col gap-3"
-        onSubmit={event => {
-          event.preventDefault()
-          void run(() => forgotPassword(email))
-        }}
+      <EntryForm
+        action="Send Reset Link"
+        isRunning={isRunning}
+        onSubmit={() => void run(() => forgotPassword(email))}
       >
         <Field label="Email Address">
           {field => (
@@ -42,10 +39,7 @@ export function ForgotPasswordPage({ onBackToLogin }: { readonly onBackToLogin: 
             />
           )}
         </Field>
-        <Button look="primary" size="large" type="submit" busy={isRunning} disabled={isRunning}>
-          Send Reset Link
-        </Button>
-      </form>
+      </EntryForm>
       <BackButton onClick={onBackToLogin}>Back to Sign In</BackButton>
     </EntryPage>
   )

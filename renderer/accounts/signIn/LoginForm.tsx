@@ -8,7 +8,7 @@ import { Notice } from "../../ui/Notice.tsx"
 import { PasswordInput } from "../../ui/PasswordInput.tsx"
 import { TextButton } from "../../ui/TextButton.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
-import { BackButton, EntryPage } from "./EntryPage.tsx"
+import { BackButton, EntryForm, EntryPage } from "./EntryPage.tsx"
 import { ProductBanner, type ServerChoice } from "./ProductBanner.tsx"
 import { useRequest } from "./useRequest.ts"
 
@@ -68,13 +68,7 @@ export function LoginForm({
           )}
         </Notice>
       )}
-      <form
-        className="flex flex-col gap-3"
-        onSubmit={event => {
-          event.preventDefault()
-          submit()
-        }}
-      >
+      <EntryForm action="Sign In" isRunning={signIn.isRunning} onSubmit={submit}>
         <Field label="Username">
           {field => (
             <TextInput
@@ -109,10 +103,7 @@ export function LoginForm({
             Forgot Password?
           </TextButton>
         )}
-        <Button look="primary" size="large" type="submit" busy={signIn.isRunning} disabled={signIn.isRunning}>
-          Sign In
-        </Button>
-      </form>
+      </EntryForm>
       <p className="text-center text-muted">
         Don't have an account? <TextButton onClick={onToggleForm}>Sign up</TextButton>
       </p>

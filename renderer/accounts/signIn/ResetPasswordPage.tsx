@@ -5,7 +5,7 @@ import { Button } from "../../ui/Button.tsx"
 import { Field } from "../../ui/Field.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
-import { BackButton, EntryPage } from "./EntryPage.tsx"
+import { BackButton, EntryForm, EntryPage } from "./EntryPage.tsx"
 import { NewPasswordFields, refuseNewPassword } from "./NewPasswordFields.tsx"
 import { useRequest } from "./useRequest.ts"
 
@@ -38,13 +38,7 @@ export function ResetPasswordPage({ onBackToLogin, initialToken = "" }: ResetPas
         <AfterSuccess message={success} onBackToLogin={onBackToLogin} />
       ) : (
         <>
-          <form
-            className="flex flex-col gap-3"
-            onSubmit={event => {
-              event.preventDefault()
-              submit()
-            }}
-          >
+          <EntryForm action="Reset Password" isRunning={isRunning} onSubmit={submit}>
             <Field label="Reset Token">
               {field => (
                 <TextInput
@@ -68,10 +62,7 @@ export function ResetPasswordPage({ onBackToLogin, initialToken = "" }: ResetPas
               }}
               disabled={isRunning}
             />
-            <Button look="primary" size="large" type="submit" busy={isRunning} disabled={isRunning}>
-              Reset Password
-            </Button>
-          </form>
+          </EntryForm>
           <BackButton onClick={onBackToLogin}>Back to Sign In</BackButton>
         </>
       )}

@@ -1,12 +1,11 @@
 import { useState } from "react"
 import { useAuth } from "../../core/AuthContext.tsx"
 import { readField, readText } from "../../core/readField.ts"
-import { Button } from "../../ui/Button.tsx"
 import { Field } from "../../ui/Field.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { TextButton } from "../../ui/TextButton.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
-import { BackButton, EntryPage } from "./EntryPage.tsx"
+import { BackButton, EntryForm, EntryPage } from "./EntryPage.tsx"
 import { PrivacyPolicyModal, TermsModal } from "./LegalModal.tsx"
 import { NewPasswordFields, refuseNewPassword } from "./NewPasswordFields.tsx"
 import { ProductBanner, type ServerChoice } from "./ProductBanner.tsx"
@@ -61,13 +60,7 @@ export function SignupForm({
     >
       {error && <Notice tone="error">{error}</Notice>}
       {success && <Notice tone="success">{success}</Notice>}
-      <form
-        className="flex flex-col gap-3"
-        onSubmit={event => {
-          event.preventDefault()
-          handleSignupSubmit()
-        }}
-      >
+      <EntryForm action="Sign Up" isRunning={isRunning} isReady={hasConsented} onSubmit={handleSignupSubmit}>
         <Field label="Username" hidesLabel>
           {field => (
             <TextInput
@@ -118,16 +111,7 @@ export function SignupForm({
             <TextButton onClick={() => setOpenText("privacy")}>Privacy Policy</TextButton>
           </span>
         </div>
-        <Button
-          look="primary"
-          size="large"
-          type="submit"
-          busy={isRunning}
-          disabled={isRunning || !hasConsented}
-        >
-          Sign Up
-        </Button>
-      </form>
+      </EntryForm>
       <p className="text-center text-muted">
         Already have an account? <TextButton onClick={onToggleForm}>Sign in</TextButton>
       </p>
