@@ -73,9 +73,9 @@ export class OwnEngine implements ReasoningEngine {
 
   query(
     expression: ClassExpression,
-    { signal }: Pick<ReasoningOptions, "signal"> = {},
+    { signal, enough }: Pick<ReasoningOptions, "signal" | "enough"> = {},
   ): Promise<QueryAnswer> {
-    return this.#askAboutLast({ type: "query", expression }, signal)
+    return this.#askAboutLast({ type: "query", expression, enough: flagFor(enough) }, signal)
   }
 
   isPossible({ signal }: Pick<ReasoningOptions, "signal"> = {}): Promise<boolean | undefined> {
@@ -111,16 +111,12 @@ export class OwnEngine implements ReasoningEngine {
 
   async #classify(isSame: boolean, signal?: AbortSignal, enough?: AbortSignal): Promise<PackedConclusions> {
     const { ontologies, ...options } = this.#classified
-    // The thread hears of nothing else while it thinks.
-    const flag = enough && new Int32Array(new SharedArrayBuffer(4))
-    const raise = () => flag && Atomics.store(flag, 0, 1)
-    if (enough?.aborted) raise()
-    enough?.addEventListener("abort", raise)
+    const flag = flagFor(enough)
     const snapshots = await snapshotsOf(ontologies)
     const answer = await this.#ask<PackedConclusions>(
       { type: "classify", ontologies: snapshots, ...options, isSame, enough: flag },
       signal,
-    ).finally(() => enough?.removeEventListener("abort", raise))
+    )
     this.#knows = true
     return answer
   }
@@ -161,6 +157,16 @@ export class OwnEngine implements ReasoningEngine {
       listening.abort()
     }
   }
+}
+
+/** The thread hears of nothing else while it thinks. */
+function flagFor(enough: AbortSignal | undefined): Int32Array | undefined {
+  if (!enough) return undefined
+  const flag = new Int32Array(new SharedArrayBuffer(4))
+  const raise = () => void Atomics.store(flag, 0, 1)
+  if (enough.aborted) raise()
+  enough.addEventListener("abort", raise, { once: true })
+  return flag
 }
 
 async function snapshotsOf(ontologies: readonly Ontology[]): Promise<readonly OntologySnapshot[]> {

@@ -20,6 +20,7 @@ import type {
   ReasoningOptions,
   Relations,
 } from "./ReasoningEngine.ts"
+import { TOP } from "./Taxonomy.ts"
 import { unknownToKonclude } from "./unknownToKonclude.ts"
 
 /** Milliseconds that the record of an individual waits for an engine that is busy with something else. */
@@ -29,6 +30,8 @@ const longestLook = 1000
 const headStart = 500
 
 const manyClasses = 10_000
+/** Milliseconds for the cases of a query. */
+const longestQuery = 1000
 /** So many statements are decided one by one. */
 const few = 20
 
@@ -333,13 +336,17 @@ export class ReasonedOntology {
   async place(expression: ClassExpression, signal: AbortSignal): Promise<Placement> {
     const { conclusions, shortfalls } = await this.#reason("complete", signal)
     if (!conclusions.isConsistent) return { conclusions, shortfalls }
+    const group = typeof expression === "string" ? conclusions.classes.groupOf(expression) : undefined
+    if (group !== undefined) return { conclusions, answer: placeOfClass(conclusions, group), shortfalls }
     // The engine may have thought about another version or draft meanwhile.
     const { current: last } = this.#mind
     const current =
       last?.of === this && !last.isQuick
         ? last.conclusions
         : await this.#classify(signal, { withCases: true })
-    const answer = await this.#mind.engine!.query(expression, { signal })
+    // Konclude can be asked when trying out cases takes long.
+    const enough = this.#tools.konclude && AbortSignal.timeout(longestQuery)
+    const answer = await this.#mind.engine!.query(expression, { signal, enough })
     if (answer.isComplete && current.outside.length === 0) return { conclusions: current, answer, shortfalls }
     const { konclude } = this.#tools
     const withGap = (shortfall: Shortfall): Placement => ({
@@ -422,6 +429,28 @@ export class ReasonedOntology {
     if (version === this.#version) return
     this.#version = version
     this.#kept.clear()
+  }
+}
+
+/** A class that has a name has its place already. */
+function placeOfClass({ classes, individuals }: Conclusions, group: number): QueryAnswer {
+  const below = classes.descendants(group)
+  const instances: number[] = []
+  const directInstances: number[] = []
+  for (let number = 0; number < individuals.size; number++) {
+    const types = individuals.directTypes(number)
+    const isBelow = types.some(type => type !== group && below.has(type))
+    if (!isBelow && !types.includes(group) && group !== TOP) continue
+    instances.push(number)
+    if (!isBelow) directInstances.push(number)
+  }
+  return {
+    equivalent: group,
+    directSuperclasses: classes.parents(group),
+    directSubclasses: classes.children(group),
+    instances: Int32Array.from(instances),
+    directInstances: Int32Array.from(directInstances),
+    isComplete: true,
   }
 }
 

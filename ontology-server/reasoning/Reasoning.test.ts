@@ -1,10 +1,14 @@
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
+import { Ontology } from "../owl/Ontology.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
+import { owl } from "../owl/vocabulary.ts"
 import { OpenOntology } from "../store/OpenOntology.ts"
+import { axiomsIn } from "../testAxioms.ts"
 import { temporaryFolder } from "../testServer.ts"
 import { OwnEngine } from "./OwnEngine.ts"
+import { ReasonedOntology, type SharedMind } from "./ReasonedOntology.ts"
 import { Reasoning } from "./Reasoning.ts"
 
 async function openPets(ontologyId: string): Promise<OpenOntology> {
@@ -27,4 +31,21 @@ test("work on one ontology ends well while others are opened, and idle ones are 
   await job.ended
   expect(job.status).toBe("COMPLETED")
   expect([busy!, idle!].map(open => reasoning.about(open).kept("ELK") !== undefined)).toEqual([true, false])
+})
+
+test("a named class stands where a query about it finds it", async () => {
+  const ontology = Ontology.of(
+    axiomsIn(`SubClassOf(:Cat :Pet) SubClassOf(:Dog :Pet) EquivalentClasses(:Hound :Dog) ClassAssertion(:Dog :rex)
+      ClassAssertion(:Pet :tom) ClassAssertion(owl:Thing :ann) DisjointClasses(:Cat :Dog) SubClassOf(:CatDog :Cat)
+      SubClassOf(:CatDog :Dog)`),
+  )
+  const mind: SharedMind = {}
+  const tools = { newEngine: () => new OwnEngine(), konclude: undefined }
+  const reasoned = new ReasonedOntology({ ontology, imports: [], missingImports: [] }, tools, mind)
+  const { signal } = new AbortController()
+  for (const name of [...["Cat", "Pet", "Hound", "CatDog"].map(each => `http://x#${each}`), owl("Thing")]) {
+    const { answer } = await reasoned.place(name, signal)
+    expect([name, answer]).toEqual([name, await mind.engine!.query(name)])
+  }
+  mind.engine?.close()
 })

@@ -79,7 +79,10 @@ export interface ReasoningEngine {
     signal?: AbortSignal,
   ): Promise<readonly boolean[] | undefined>
   /** Where a class expression belongs in what was classified last. */
-  query(expression: ClassExpression, options?: Pick<ReasoningOptions, "signal">): Promise<QueryAnswer>
+  query(
+    expression: ClassExpression,
+    options?: Pick<ReasoningOptions, "signal" | "enough">,
+  ): Promise<QueryAnswer>
   /** Whether what was classified last is free of contradictions in some case at least; undefined when that takes too long. */
   isPossible(options?: Pick<ReasoningOptions, "signal">): Promise<boolean | undefined>
   /** The relations of an individual in what was classified last. */

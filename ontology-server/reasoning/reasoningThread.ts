@@ -27,7 +27,11 @@ export type ReasoningRequest =
       readonly ontologies: readonly PackedOntology[]
       readonly statements: readonly OwlAxiom[]
     }
-  | { readonly type: "query"; readonly expression: ClassExpression }
+  | {
+      readonly type: "query"
+      readonly expression: ClassExpression
+      readonly enough?: Int32Array | undefined
+    }
   | { readonly type: "isPossible" }
   | { readonly type: "relations"; readonly individual: Iri }
 
@@ -39,7 +43,7 @@ let reasoner = new Reasoner([])
 parentPort?.on("message", (request: ReasoningRequest) => parentPort?.postMessage(answer(request)))
 
 function answer(request: ReasoningRequest): ReasoningAnswer {
-  listenFor(request.type === "classify" ? request.enough : undefined)
+  listenFor("enough" in request ? request.enough : undefined)
   if (request.type === "query") return reasoner.query(request.expression)
   if (request.type === "isPossible") return reasoner.isPossible()
   if (request.type === "relations") return reasoner.relationsOf(request.individual)
