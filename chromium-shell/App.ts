@@ -155,7 +155,7 @@ class App
     })
     chromium.process.once("exit", () => {
       // Without its windows the application has nothing left to do.
-      for (const window of BrowserWindow.getAllWindows()) window.closedByUser()
+      for (const window of BrowserWindow.getAllWindows()) window.ended()
     })
     await chromium.ready
     await offerDownloads(chromium, join(this.getPath("userData"), "downloads"))

@@ -112,7 +112,7 @@ export class BrowserWindow
     const { width = 800, height = 600 } = this.options
     const session = await chromium.openWindow(width, height)
     chromium.on("Target.targetDestroyed", ({ targetId }) => {
-      if (targetId === session.targetId) this.closedByUser()
+      if (targetId === session.targetId) this.ended()
     })
     if (!this.visible) await setState(session, "minimized")
     const color = rgbOf(this.options.backgroundColor)
@@ -120,14 +120,8 @@ export class BrowserWindow
     return session
   }
 
-  /** Chromium has closed the window already, so nobody can hold it back any more. */
-  closedByUser(): void {
-    if (this.destroyed) return
-    this.emit("close", new PreventableEvent())
-    this.ended()
-  }
-
-  private ended(): void {
+  /** Also when Chromium has closed the window by itself: nobody is asked then, since nobody could hold it back. */
+  ended(): void {
     if (this.destroyed) return
     this.destroyed = true
     const counted = windows.delete(this)
