@@ -23,8 +23,11 @@ afterEach(() => {
 })
 
 const classes: Record<string, string[]> = { [OWL_THING]: ["Food", "Drink"], Food: ["Cake"], Drink: ["Tea"] }
-const records = (parent: unknown) =>
-  (classes[String(parent)] ?? []).map(id => ({ id, label: id, hasChildren: id in classes }))
+let isServerGone = false
+const records = (parent: unknown) => {
+  if (isServerGone) throw new Error("No connection")
+  return (classes[String(parent)] ?? []).map(id => ({ id, label: id, hasChildren: id in classes }))
+}
 
 /** A screen with Food expanded and Cake selected. */
 async function openScreen() {
@@ -107,6 +110,25 @@ test.each([
   store.setState({ draftCount: 0 })
   await edit({ change: appliedChange({ lists: ["datatypes"] }) })
   expect(asked("datatypes")).toBe(isFollowed ? 2 : 1)
+})
+
+test("subclasses that were asked for in vain are read when the server or the network is back", async () => {
+  classes.Food = ["Cake"]
+  const { edit, food } = await openScreen()
+  const comeBack = [
+    () => firePageEvent("collaborationReconnected", { timestamp: 0 }),
+    () => void window.dispatchEvent(new Event("online")),
+  ]
+  for (const [number, happen] of comeBack.entries()) {
+    classes.Food = ["Cake", `Dish ${number}`]
+    isServerGone = true
+    await edit({ change: appliedChange({ lists: ["classes"], parents: ["Food"] }) })
+    expect(food()).not.toEqual(classes.Food)
+    isServerGone = false
+    happen()
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(food()).toEqual(classes.Food)
+  }
 })
 
 test("many edits at once read each list once", async () => {

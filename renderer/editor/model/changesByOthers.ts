@@ -108,6 +108,8 @@ function onRights({ type, projectId }: PageEvents["workspaceEvent"], { getState 
 function readWhatFailed(model: EditorScreenModel): void {
   if (listFailure(model) !== undefined) void model.readShownList()
   if (model.metadataFailure !== null) void model.retryMetadata()
+  // Subclasses that a change has made out of date may have been asked for in vain.
+  void model.readClassesInSight()
 }
 
 async function onReconnected({ getState }: EditorScreenStore): Promise<void> {
