@@ -42,18 +42,20 @@ export interface Signs {
 }
 
 export function sentenceText({ subject, verbs, rest }: Sentence): string {
-  const values = verbs.flatMap(verb =>
-    verb.values.map(
-      (value, index) =>
-        (index === 0 ? verb.lead + verb.text : "") +
-        value.lead +
-        value.text +
-        value.gap +
-        value.sign +
-        value.trail,
-    ),
-  )
-  return subject + values.join("") + rest
+  let text = subject
+  /** A comment moves on to the end of its line, behind all that has come there. */
+  let comment = ""
+  for (const verb of verbs)
+    for (const [index, value] of verb.values.entries()) {
+      const lead = (index === 0 ? verb.lead + verb.text : "") + value.lead
+      if (/^[^\S\r\n]*[\r\n]/.test(lead)) {
+        text += comment
+        comment = ""
+      }
+      text += lead + value.text + value.gap + value.sign
+      comment += value.trail
+    }
+  return text + comment + rest
 }
 
 /**
@@ -102,11 +104,15 @@ export function without(sentence: Sentence, cut: ReadonlySet<SentenceValue>, sig
       const isEnd = isLast && place === verbs.length - 1 && isDotted
       const sign = isEnd ? signs.end : isLast ? signs.last : signs.between
       if (sign === "") value.gap = ""
-      else if (sign === signs.between && value.sign !== sign)
+      else if (sign === signs.between && value.sign !== sign && !value.gap.includes("#"))
         value.gap = verb.values.find(each => each.sign === sign && !each.gap.includes("#"))?.gap ?? signs.gap
       value.sign = sign
     }
   const last = verbs.at(-1)?.values.at(-1)
+  const formerLast = sentence.verbs.at(-1)?.values.at(-1)
+  // Behind a whole statement in one line, a comment is about all of it.
+  if (last && formerLast && cut.has(formerLast) && !/[\r\n]/.test(sentenceText(sentence)))
+    last.trail += formerLast.trail
   if (last && stray !== "") last.trail += stray
   return { ...sentence, verbs }
 }

@@ -11,6 +11,8 @@ import type { RdfXmlText, ReadElement } from "./rdfXmlText.ts"
 import { type TextEdit, textEdit } from "./TextEdit.ts"
 import { xmlComments } from "./xmlElements.ts"
 
+const propertyAttribute = /\s+(?!xml)[\w.-]+:(?!(?:about|ID|nodeID)\s*=)[\w.-]+\s*=\s*(?:"[^"]*"|'[^']*')/g
+
 /** The edits that carry out a plan, and declare the prefixes that have changed. */
 export function changeRdfXml(
   text: RdfXmlText,
@@ -87,6 +89,12 @@ export function changeRdfXml(
       const name = typeof type === "string" ? layout.nameFor(type) : undefined
       renameElement(open.start, end, name ?? layout.nameFor(rdf("Description")) ?? "rdf:Description")
       if (type !== undefined && name === undefined) add(open.end, [rdf("type"), type])
+      // What the tag has said in attributes stands among the children from now on.
+      const tag = bytes.toString("latin1", open.start, open.end)
+      for (const { 0: attribute, index } of tag.matchAll(propertyAttribute)) {
+        const at = open.start + index
+        edits.push({ at, removed: text.text({ start: at, end: at + attribute.length }), added: "" })
+      }
     }
     for (const [index, piece] of others.entries()) {
       const child = children[index]!

@@ -551,6 +551,39 @@ test("Turtle: a new value does not touch the line with the dot", () => {
   )
 })
 
+test.each<[line: string, change: Change, after: string]>([
+  [
+    ':A a owl:Class ; rdfs:label "a" . # why',
+    () => ({ added: [below("A", x("B"))] }),
+    ':A a owl:Class ; rdfs:label "a" ; rdfs:subClassOf :B . # why',
+  ],
+  [
+    ":A a owl:Class ; rdfs:subClassOf :B ; # why\n .",
+    () => ({ added: [below("A", x("C"))] }),
+    ":A a owl:Class ; rdfs:subClassOf :B ; rdfs:subClassOf :C ; # why\n .",
+  ],
+  [
+    ":A a owl:Class ; rdfs:subClassOf :B . # why",
+    () => ({ removed: [below("A", x("B"))] }),
+    ":A a owl:Class . # why",
+  ],
+])("Turtle: a comment stays at the end of its line: %s", (line, change, after) => {
+  const rest = `${turtle.slice(0, turtle.indexOf("# :Cake"))}:B a owl:Class .\n:C a owl:Class .\n`
+  expect(patched(`${rest}${line}\n`, "turtle", change)).toBe(`${rest}${after}\n`)
+})
+
+test("RDF/XML: a value that stood in an attribute is edited", () => {
+  const [element] = / {2}<owl:Class rdf:about[\s\S]*?<\/owl:Class>/.exec(rdfXml)!
+  const change: Change = () => ({ removed: [label("Pizza", "Pizza")], added: [label("Pizza", "Pie")] })
+  const text = rdfXml.replace(element, '  <owl:Class rdf:about="&x;Pizza" rdfs:label="Pizza"/>')
+  expect(patched(text, "rdfxml", change)).toBe(
+    rdfXml.replace(
+      element,
+      '  <owl:Class rdf:about="&x;Pizza">\n    <rdfs:label>Pie</rdfs:label>\n  </owl:Class>',
+    ),
+  )
+})
+
 test("Turtle: what is deleted goes from nodes in brackets, and nothing else in them or beside them", () => {
   const port = `[ a x2:In , x2:Out ; x2:scale [ x2:of 1 ; rdfs:label """one""" ] ,
     [ rdfs:label 'two' ; x2:of "2" ; x2:in [ a x2:Bread ] ] ]`
