@@ -61,7 +61,7 @@ export function CollapsiblePanel({
       </div>
       <div id={contentId}>
         {isOpen && (
-          <div ref={content} className={isScrolling ? "max-h-[600px] overflow-y-auto" : undefined}>
+          <div ref={content} className={classNames("pb-1.5", isScrolling && "max-h-[600px] overflow-y-auto")}>
             {children}
           </div>
         )}
