@@ -5,6 +5,7 @@ import { prefixedName } from "../core/iriNames.ts"
 import type { AnnotationMap } from "../ontology/annotationMap.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
+import { keepFocusInside } from "../ui/keepFocusInside.ts"
 import { type AnnotationRow, annotationRows, keepPlaces, valueKind } from "./annotationRows.ts"
 
 /** Told of an annotation by property and value; the literal tells apart what differs in language or datatype. */
@@ -35,14 +36,15 @@ export function AnnotationList({
   const run = (action: AnnotationAction, { property, value, literal }: AnnotationRow) =>
     isViewOnly ? onViewOnlyAction?.() : action(property, value, literal)
   return (
-    <ul className="@container">
+    <ul ref={keepFocusInside} tabIndex={-1} className="@container focus-visible:-outline-offset-2">
       {rows.map((row, index) => {
         const name = prefixedName(row.property)
         // Several can have one name: a reader that speaks tells its buttons apart by the value.
         const valueId = `${listId}${index}`
         return (
           <li
-            key={row.rowKey}
+            // The keyboard stays at the place of what was edited or deleted.
+            key={index}
             className="group gap-2 px-4 py-0.5 focus-within:bg-hover hover:bg-hover @min-[480px]:flex"
           >
             <div className="flex h-5 shrink-0 items-center gap-2 @min-[480px]:w-52">

@@ -174,3 +174,16 @@ test("annotations stand in reading order, without the quotes of their notation",
     'skos:note"a" or "b"',
   ])
 })
+
+test("the keyboard stays among the annotations when one is edited or deleted", () => {
+  const list = (...notes: readonly string[]) => (
+    <AnnotationList annotations={{ [iri("note")]: notes }} onEdit={vi.fn()} onDelete={vi.fn()} />
+  )
+  const { rerender } = render(list("one", "two", "three"))
+  const focused = () => document.activeElement?.closest("li")?.textContent
+  screen.getAllByRole("button", { name: "Edit note" })[1]?.focus()
+  rerender(list("one", "three", "2"))
+  expect(focused()).toContain("2")
+  rerender(list("one", "three"))
+  expect(focused()).toContain("three")
+})
