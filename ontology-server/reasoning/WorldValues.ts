@@ -1,4 +1,5 @@
 import { NO_CHOICE } from "./ChoiceSets.ts"
+import { inverseOf } from "./Properties.ts"
 import { type Cases, isApart, linkedTo, type Scene } from "./Scene.ts"
 import { ValueRules } from "./ValueRules.ts"
 import { LINK, type Thing } from "./World.ts"
@@ -51,20 +52,34 @@ export class WorldValues {
     return undefined
   }
 
-  /** Whether there are values enough for all things, where some have to differ. */
+  /** Whether there are values enough, where some have to differ. */
   areEnough(): boolean {
     const { terms, properties, world } = this.#scene
     const values = world.things.filter(thing => thing.isValue && !thing.isGone)
-    const compared = [...terms.disjointProperties.flat(), ...terms.keys.flatMap(key => key.properties)]
-    const mustDiffer = compared.some(property => properties.isData[property])
+    const inKeys = terms.keys.flatMap(key => key.properties)
+    const disjoint = terms.disjointProperties.flat()
     return values.every(value => {
-      const hasOther = value.links.some(
-        (property, place) => place % LINK === 0 && isApart(this.#scene, property),
-      )
-      if (!mustDiffer && !hasOther) return true
+      const ways = value.links.filter((_, place) => place % LINK === 0)
+      const isOf = (some: readonly number[]) =>
+        ways.some(way => some.some(property => properties.isBelow(inverseOf(way), property)))
+      const isInKey = isOf(inKeys)
+      if (!isInKey && !isOf(disjoint) && !ways.some(way => isApart(this.#scene, way))) return true
       const { count, spare } = this.#known(value)
-      return count === 1 || spare >= values.length
+      // Only keys compare what belongs to different things.
+      return count === 1 || spare >= (isInKey ? values.length : this.#countBeside(value))
     })
+  }
+
+  /** How many values there are beside one for the same thing, itself included. */
+  #countBeside({ links }: Thing): number {
+    const { things } = this.#scene.world
+    const valuesAt = (place: number) => {
+      const { isValue, links: others } = things[links[place + 1]!]!
+      return isValue
+        ? 0
+        : others.filter((_, other) => other % LINK === 1 && things[others[other]!]!.isValue).length
+    }
+    return Math.max(...links.map((_, place) => (place % LINK === 0 ? valuesAt(place) : 0)))
   }
 
   /** Two individuals that are the same because they agree in all properties of a key. */

@@ -63,11 +63,11 @@ export class Worlds {
   #progress: Progress = { followed: 0, decided: 0, counted: 0, shared: 0 }
   /** The events that hold in all worlds. */
   #common = 0
+  /** Those of them that offer a choice, one individual after the other. */
+  #shared: readonly number[] = []
   #ground: Ground | undefined
   /** The thing that a question is about. */
   #example = 0
-  /** Those of them that offer a choice, one individual after the other. */
-  #shared: readonly number[] = []
   #isPossible = true
   /** Even what holds for the individuals in any case takes too long. */
   #isLost = false
@@ -147,7 +147,9 @@ export class Worlds {
       if (found !== undefined) return found
     }
     this.#restart()
-    return this.#findFromHere(held, denied) ?? false
+    const found = this.#findFromHere(held, denied)
+    if (found === undefined) throw new Unsure()
+    return found
   }
 
   /** Undefined when the ground would have to be another one. */
@@ -219,10 +221,9 @@ export class Worlds {
     if (firstChoice === undefined) this.#isPossible = world.clash < 0
     else world.undo(firstChoice)
     this.#common = world.events.length
-    const rootOf = (place: number) => world.things[world.events[place + 1]!]!.root
     this.#shared = Array.from({ length: this.#common / EVENT }, (_, index) => index * EVENT)
       .filter(place => this.#offersChoice(place))
-      .sort((one, other) => rootOf(one) - rootOf(other))
+      .sort((one, other) => this.#rootAt(one) - this.#rootAt(other))
   }
 
   #restart(patienceFactor = 1): void {
@@ -276,7 +277,7 @@ export class Worlds {
 
   /** Does what is to be done next when nothing else follows for sure; false when the world is finished. */
   #goOn(): boolean {
-    const { events, things } = this.#scene.world
+    const { events } = this.#scene.world
     const { length } = events
     const exceeded = this.#count()
     // What has been found out about data values comes first.
@@ -284,26 +285,32 @@ export class Worlds {
     let cases = exceeded ?? this.#openChoice()
     // One individual after the other: where something goes wrong for one, nothing has been found out about others in vain.
     while (!cases && this.#progress.shared < this.#shared.length) {
-      const place = this.#shared[this.#progress.shared]!
+      const next = this.#shared[this.#progress.shared]!
       const last = this.#shared[this.#progress.shared - 1]
-      const [next, root = this.#example] = [place, last].map(each => things[events[each! + 1]!]?.root)
-      if (root !== next && this.#supply(root)) return true
-      cases = this.#choiceAt(place)
+      const root = last === undefined ? this.#example : this.#rootAt(last)
+      if (root !== this.#rootAt(next) && this.#supply(root)) return true
+      cases = this.#choiceAt(next)
       if (!cases) this.#progress.shared++
     }
     cases ??= this.#values.sameByKey(this.#rules.individuals)
     if (cases) this.#attempts.choose(cases, this.#progress)
-    return cases !== undefined || this.#supply(this.#example) || (!this.#isGroundWhole() && this.#supply())
+    return cases !== undefined || this.#supply(this.#example) || (this.#isGroundOpen() && this.#supply())
   }
 
-  /** Whether nothing has changed for the things that were there before. */
-  #isGroundWhole(): boolean {
-    if (!this.#ground) return false
+  /** Where the thing that an event is about comes from. */
+  #rootAt(place: number): number {
+    const { events, things } = this.#scene.world
+    return things[events[place + 1]!]!.root
+  }
+
+  /** Whether individuals may need more than they did in the world from which the search went on. */
+  #isGroundOpen(): boolean {
+    if (!this.#ground) return this.#rules.individuals.size > 0
     const { events: all } = this.#scene.world
     for (let place = this.#ground.events; place < all.length; place += EVENT)
       if (all[place + 1]! < this.#ground.things && (all[place] === events.HELD || all[place] === events.GONE))
-        return false
-    return true
+        return true
+    return false
   }
 
   #supply(root?: number): boolean {
