@@ -17,6 +17,7 @@ Blob.prototype.arrayBuffer ??= function (this: Blob) {
 
 // Nothing scrolls in jsdom, which draws nothing.
 Element.prototype.scrollIntoView ??= () => {}
+Element.prototype.scrollBy ??= () => {}
 Document.prototype.elementFromPoint ??= () => null
 
 // The notes of a new version would stand before everything else.

@@ -29,7 +29,8 @@ const confirmLabels = {
 /** Asks for the DOI of a work that has none, or a doubtful one. */
 export function DoiPromptDialog(props: DoiPromptDialogProps) {
   const { citation, manualDoi, manualDoiError, checkState } = props
-  const { status } = checkState
+  // Where nobody could be asked, the DOI is as unverified as before, and can be tried again.
+  const status = checkState.result?.isUnanswered && checkState.status === "fail" ? "idle" : checkState.status
   const hasDoi = manualDoi.trim() !== ""
   const canConfirm = hasDoi && manualDoiError === null && status !== "checking" && status !== "fail"
   return (

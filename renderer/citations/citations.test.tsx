@@ -17,9 +17,10 @@ import {
   removeJsonLdCitation,
   toNodeFields,
 } from "./citationNodes.ts"
+import { DoiPromptDialog } from "./DoiPromptDialog.tsx"
 import { clearCachedLibrary, readCachedLibrary, writeCachedLibrary } from "./libraryCache.ts"
 import { ManualCitationDialog } from "./ManualCitationDialog.tsx"
-import { validateDoi } from "./validateDoi.ts"
+import { type DoiCheckState, stateOf, validateDoi } from "./validateDoi.ts"
 import { ZoteroService } from "./zoteroService.ts"
 
 const answers = vi.fn<(url: string) => Promise<Response>>()
@@ -165,6 +166,31 @@ test("equal questions about a DOI are asked once, and failures again", async () 
   })
   await validateDoi(question)
   expect(request).toHaveBeenCalledTimes(3)
+})
+
+test("a DOI about which nobody could be asked is not called unregistered, and can be tried again", async () => {
+  const onConfirmWithDoi = vi.fn()
+  vi.spyOn(apiClient, "request").mockRejectedValue(new ApiError("Bad Gateway", 502))
+  const checkState = stateOf(await validateDoi({ doi: "10.1234/unreachable" }))
+  const draw = (state: DoiCheckState) => (
+    <DoiPromptDialog
+      citation={{ key: "1", data: { title: "T" } }}
+      manualDoi="10.1234/unreachable"
+      manualDoiError={null}
+      checkState={state}
+      onClose={() => {}}
+      onChange={() => {}}
+      onConfirmWithoutDoi={() => {}}
+      onConfirmWithDoi={onConfirmWithDoi}
+    />
+  )
+  const { rerender } = render(draw(checkState))
+  screen.getByRole("heading", { name: "DOI Missing or Unverified" })
+  screen.getByText("DOI resolver is temporarily unavailable. Try again in a moment.")
+  await userEvent.click(screen.getByRole("button", { name: "Add DOI & Insert" }))
+  expect(onConfirmWithDoi).toHaveBeenCalledOnce()
+  rerender(draw(stateOf({ valid: false, relevant: false })))
+  screen.getByRole("heading", { name: "DOI does not resolve" })
 })
 
 const post = (data: HostToPageMessage) =>

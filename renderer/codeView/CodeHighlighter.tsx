@@ -61,6 +61,8 @@ interface CodeHighlighterProps {
   readonly readOnly: boolean
   /** The content is only a page or the beginning of a larger text. */
   readonly isPartial: boolean
+  /** How many lines of the whole text come before a page. They count in every number that the user sees. */
+  readonly linesBefore?: number
   readonly hasUnsavedChanges: boolean
   readonly syntaxError: string | null
   readonly searchScopeNote: string | null
@@ -82,6 +84,7 @@ export function CodeHighlighter({
   format,
   readOnly,
   isPartial,
+  linesBefore = 0,
   hasUnsavedChanges,
   syntaxError,
   searchScopeNote,
@@ -260,10 +263,11 @@ export function CodeHighlighter({
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <CodeToolbar
-        lineCount={source.lineCount}
+        firstLine={linesBefore + 1}
+        lastLine={linesBefore + source.lineCount}
         wraps={wraps}
         onToggleWrap={() => setWraps(!wraps)}
-        onGoToLine={goToLine}
+        onGoToLine={line => goToLine(line - linesBefore)}
         onCopy={() => copyText(source.text)}
         onDownload={isPartial ? undefined : () => downloadSource(source.text, format)}
         isEditing={isEditing}
@@ -276,6 +280,7 @@ export function CodeHighlighter({
         <SearchResults
           search={search}
           source={source}
+          linesBefore={linesBefore}
           title={resultTitles[citationMode ?? "none"]}
           action={
             citationMode && onCitationLine
@@ -296,7 +301,7 @@ export function CodeHighlighter({
           className="code-area"
           data-wraps={wraps && !isEditing}
           data-citation-mode={citationMode ?? undefined}
-          style={{ "--digits": String(source.lineCount).length } as CSSProperties}
+          style={{ "--digits": String(linesBefore + source.lineCount).length } as CSSProperties}
           onScroll={view.followScroll}
           onMouseDown={onPress}
           onFocus={({ target, currentTarget }) => {
@@ -319,6 +324,7 @@ export function CodeHighlighter({
                   <SourceLine
                     key={keys[index]}
                     line={line}
+                    number={linesBefore + line + 1}
                     text={text}
                     format={format}
                     term={search.term}

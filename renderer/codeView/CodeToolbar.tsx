@@ -7,7 +7,8 @@ import { TextInput } from "../ui/TextInput.tsx"
 import { Tooltip } from "../ui/Tooltip.tsx"
 
 interface CodeToolbarProps {
-  readonly lineCount: number
+  readonly firstLine: number
+  readonly lastLine: number
   readonly wraps: boolean
   readonly onToggleWrap: () => void
   readonly onGoToLine: (line: number) => void
@@ -21,7 +22,8 @@ interface CodeToolbarProps {
 }
 
 export function CodeToolbar({
-  lineCount,
+  firstLine,
+  lastLine,
   wraps,
   onToggleWrap,
   onGoToLine,
@@ -36,7 +38,7 @@ export function CodeToolbar({
   const onGoTo = (event: FormEvent) => {
     event.preventDefault()
     const line = Number(goTo)
-    if (!Number.isInteger(line) || line < 1 || line > lineCount) return
+    if (!Number.isInteger(line) || line < firstLine || line > lastLine) return
     onGoToLine(line)
     setGoTo("")
   }
@@ -56,8 +58,8 @@ export function CodeToolbar({
           type="number"
           aria-label="Go to line"
           placeholder="Line #"
-          min={1}
-          max={lineCount}
+          min={firstLine}
+          max={lastLine}
           value={goTo}
           onChange={event => setGoTo(event.target.value)}
           className="w-20"

@@ -7,7 +7,8 @@ interface PreSaveIssuesPanelProps {
   readonly issues: readonly LintIssue[]
   /** Counted from 1. */
   readonly onJumpToLine: (line: number) => void
-  readonly onSaveAnyway: () => void
+  /** Missing when the text was saved before they were found. */
+  readonly onSaveAnyway: (() => void) | undefined
   readonly onDismiss: () => void
 }
 
@@ -24,9 +25,15 @@ export function PreSaveIssuesPanel({
       <header className="flex items-center gap-2 px-3 pt-2">
         <TriangleAlert size={15} aria-hidden className="text-warning" />
         <h3 role="status" className="flex-1 font-semibold">
-          {issues.length} issue{issues.length === 1 ? "" : "s"} found before saving
+          {issues.length} issue{issues.length === 1 ? "" : "s"} found {onSaveAnyway ? "before" : "after"}{" "}
+          saving
         </h3>
-        <IconButton size="small" label="Close (does not save)" icon={<X size={14} />} onClick={onDismiss} />
+        <IconButton
+          size="small"
+          label={onSaveAnyway ? "Close (does not save)" : "Close"}
+          icon={<X size={14} />}
+          onClick={onDismiss}
+        />
       </header>
       <ul className="my-1 max-h-36 overflow-y-auto">
         {issues.map((issue, index) => (
@@ -47,14 +54,18 @@ export function PreSaveIssuesPanel({
       </ul>
       <footer className="flex flex-wrap items-center gap-2 border-t border-line px-3 py-1.5">
         <span className="flex-1 text-sm text-muted">
-          Click an issue to jump to it. These are warnings — you can still save if intentional.
+          {onSaveAnyway
+            ? "Click an issue to jump to it. These are warnings — you can still save if intentional."
+            : "Your text is saved. Click an issue to jump to it."}
         </span>
         <Button size="small" onClick={onDismiss}>
           Keep Editing
         </Button>
-        <Button size="small" look="warning" onClick={onSaveAnyway}>
-          Save Anyway
-        </Button>
+        {onSaveAnyway && (
+          <Button size="small" look="warning" onClick={onSaveAnyway}>
+            Save Anyway
+          </Button>
+        )}
       </footer>
     </section>
   )

@@ -11,12 +11,14 @@ const LONGEST_ROW = 80
 export function SearchResults({
   search,
   source,
+  linesBefore,
   title,
   onGoToLine,
   action,
 }: {
   readonly search: CodeSearch
   readonly source: SourceText
+  readonly linesBefore: number
   readonly title: string
   readonly onGoToLine: (line: number) => void
   /** What can be done with each of the lines. */
@@ -58,7 +60,7 @@ export function SearchResults({
                   search.choose(start + index)
                 }}
               >
-                <span className="w-20 shrink-0 text-muted tabular-nums">Line {line + 1}</span>
+                <span className="w-20 shrink-0 text-muted tabular-nums">Line {linesBefore + line + 1}</span>
                 <span className="truncate font-mono text-sm">
                   {text.length > LONGEST_ROW ? `${text.slice(0, LONGEST_ROW)}...` : text}
                 </span>

@@ -10,6 +10,8 @@ export type CitationMode = "insert" | "remove" | null
 interface SourceLineProps {
   /** Counted from 0. */
   readonly line: number
+  /** What the user knows the line by. */
+  readonly number: number
   readonly text: string
   readonly format: CodeFormat
   readonly term: string
@@ -29,6 +31,7 @@ interface SourceLineProps {
 /** One line of the source. Other code finds it by `data-line-idx`. */
 export const SourceLine = memo(function SourceLine({
   line,
+  number,
   text,
   format,
   term,
@@ -66,7 +69,7 @@ export const SourceLine = memo(function SourceLine({
       <span className="line-gutter">
         <span className="line-number" data-line-idx={line} title={numberTitle()}>
           {isError && "⚠"}
-          {line + 1}
+          {number}
         </span>
         {foldEnd === undefined ? (
           <span className="fold-space" />
@@ -97,6 +100,6 @@ export const SourceLine = memo(function SourceLine({
     if (isError) return "Syntax error on this line — click to navigate"
     if (citationMode === "insert") return "Click to insert citation here"
     if (citationMode === "remove" && isCitation) return "Click to remove this citation"
-    return doi ? `DOI: ${doi}` : `Line ${line + 1}`
+    return doi ? `DOI: ${doi}` : `Line ${number}`
   }
 })

@@ -208,6 +208,29 @@ describe("while signed in", () => {
     expect(state().user).toBeNull()
   })
 
+  test("who signs in again in another tab goes on here, in the same workspace", async () => {
+    openPage()
+    localStorage.removeItem("authToken")
+    window.dispatchEvent(new StorageEvent("storage", { key: "authToken", newValue: null }))
+    answers["POST /api/workspaces/w1/select"] = {
+      jwt: testToken({ ...annInWorkspace, exp: hourFromNow() }),
+      workspaceId: "w1",
+    }
+    const newValue = testToken({ ...ann, exp: hourFromNow() })
+    localStorage.setItem("authToken", newValue)
+    window.dispatchEvent(new StorageEvent("storage", { key: "authToken", newValue }))
+    await expect.poll(() => state().user?.workspaceId).toBe("w1")
+    expect(state().needsWorkspaceSelection).toBe(false)
+  })
+
+  test("a session that another tab has renewed goes on when the token known here runs out", () => {
+    vi.useFakeTimers()
+    openPage()
+    localStorage.setItem("authToken", testToken({ ...annInWorkspace, exp: hourFromNow() + 3600 }))
+    vi.advanceTimersByTime(3_660_000)
+    expect(state().user).not.toBeNull()
+  })
+
   test("a session that expires ends with a message", () => {
     vi.useFakeTimers()
     openPage()

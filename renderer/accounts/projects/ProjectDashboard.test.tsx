@@ -182,6 +182,13 @@ describe("in the desktop application", () => {
     expect(server.bodyOf("PATCH /api/projects/wine/rename")).toEqual({ name: "Wines" })
   })
 
+  test("an entry that is no project doesn't keep the others from the screen", async () => {
+    server.answer({ [LIST]: { projects: [null, {}, project("Wine")] } })
+    open()
+    await screen.findByRole("button", { name: "Wine" })
+    screen.getByRole("heading", { name: "Projects (1)" })
+  })
+
   test("a failed load offers to try again, and nothing that ends on a sign-in form", async () => {
     server.answer({ [LIST]: refuse(401, "No valid session.") })
     open()

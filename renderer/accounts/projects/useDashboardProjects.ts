@@ -92,5 +92,6 @@ async function fetchProjects(workspaceId: string | undefined): Promise<readonly 
   const answer = await apiClient.request("GET /api/projects/my", { query: { workspaceId } })
   const projects = listIn(answer, "projects")
   if (!projects) throw new Error("The server's answer holds no projects.")
-  return projects
+  // An entry without an id can't be opened.
+  return projects.filter(project => project?.projectId)
 }

@@ -111,10 +111,18 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
 
   /** All tabs share one session: their requests carry its token, whoever they show. */
   function onStorage({ key, newValue }: StorageEvent): void {
-    const { user } = get()
-    if (key !== "authToken" || !user) return
+    const { user, loading } = get()
+    if (key !== "authToken" || loading) return
     if (!newValue) onUnauthorized()
+    else if (!user) void followSignIn(newValue)
     else if (decodeAuthToken(newValue).userId !== user.userId) signInWithStoredToken(newValue)
+  }
+
+  /** Whoever signs in again in another tab goes on here too, in the workspace where this tab was. */
+  async function followSignIn(token: string): Promise<void> {
+    if (isTokenExpired(token) || (await get().enterLastWorkspace(userOf(token)))) return
+    const current = localStore.get("authToken")
+    if (current && !get().user) signInWithStoredToken(current)
   }
 
   async function checkMaintenance(): Promise<void> {
@@ -126,7 +134,8 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
   function checkSession(): void {
     const token = get().user?.token
     if (!token) return
-    if (isTokenExpired(token)) signOut(true)
+    // Another tab may have renewed the session.
+    if (isTokenExpired(localStore.get("authToken") ?? token)) signOut(true)
     else void checkMaintenance()
   }
 

@@ -138,6 +138,7 @@ export function CodeViewTab() {
             format={format}
             readOnly={view.isViewOnly || page !== null || preview !== null}
             isPartial={page !== null || preview !== null}
+            linesBefore={page?.startLine ?? 0}
             hasUnsavedChanges={view.hasUnsavedChanges}
             syntaxError={view.syntaxError}
             searchScopeNote={buildSearchScopeNote(page, preview)}
@@ -163,18 +164,22 @@ export function CodeViewTab() {
 
 function Issues({ onJumpToLine }: { readonly onJumpToLine: (line: number) => void }) {
   const store = useEditorScreenStore()
-  const issues = useEditorScreen(model => model.preSaveIssues)
+  const { issues, areSaveWarnings } = useEditorScreen(model => ({
+    issues: model.preSaveIssues,
+    areSaveWarnings: model.issuesAreSaveWarnings,
+  }))
   const dismiss = () => store.setState({ preSaveIssues: [] })
+  const saveAnyway = () => {
+    const { pendingSaveText, saveCodeView } = store.getState()
+    dismiss()
+    if (pendingSaveText) void saveCodeView(pendingSaveText, { skipLint: true })
+  }
   return (
     <PreSaveIssuesPanel
       issues={issues}
       onJumpToLine={onJumpToLine}
       onDismiss={dismiss}
-      onSaveAnyway={() => {
-        const { issuesAreSaveWarnings, pendingSaveText, saveCodeView } = store.getState()
-        dismiss()
-        if (!issuesAreSaveWarnings && pendingSaveText) void saveCodeView(pendingSaveText, { skipLint: true })
-      }}
+      onSaveAnyway={areSaveWarnings ? undefined : saveAnyway}
     />
   )
 }
