@@ -1,6 +1,6 @@
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { expect, exportOf, openNewFile, test } from "./application.ts"
+import { expect, exportOf, openNewFile, pressEnter, test } from "./application.ts"
 
 const food = `
 @prefix : <http://example.org/food#> .
@@ -44,12 +44,16 @@ test("an ontology says what it is, and an import that cannot be had is repaired"
     await expect(page.getByText("Language: zh-Hans")).toBeVisible()
   })
 
-  await test.step("a prefix", async () => {
-    await press("Add Prefix")
-    await dialog.getByLabel("Prefix").fill("food")
-    await dialog.getByLabel("Namespace IRI").fill("http://example.org/food#")
-    await keyboard.press("Enter")
-    await expect(page.getByRole("cell", { name: "food:", exact: true })).toBeVisible()
+  await test.step("a prefix, beside one that goes again", async () => {
+    for (const name of ["food", "spare"]) {
+      await press("Add Prefix")
+      await dialog.getByLabel("Prefix").fill(name)
+      await dialog.getByLabel("Namespace IRI").fill(`http://example.org/${name}#`)
+      await keyboard.press("Enter")
+      await expect(page.getByRole("cell", { name: `${name}:`, exact: true })).toBeVisible()
+    }
+    await pressEnter(page.getByRole("button", { name: "Delete spare:" }))
+    await expect(page.getByRole("button", { name: "Add Prefix" })).toBeFocused()
   })
 
   await test.step("an import that cannot be had, then the right one", async () => {

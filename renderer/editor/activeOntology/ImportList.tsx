@@ -5,6 +5,7 @@ import { CheckBox } from "../../ui/CheckBox.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { EmptyState } from "../../ui/EmptyState.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
+import { keepFocusInside } from "../../ui/keepFocusInside.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { importResolutionBadge } from "./importResolutionBadge.ts"
 import { PanelHeader } from "./PanelHeader.tsx"
@@ -20,7 +21,7 @@ export function ImportList() {
   const edit = useHeaderEdit()
   const count = `${imports.length} ${imports.length === 1 ? "import" : "imports"}`
   return (
-    <>
+    <div ref={keepFocusInside} className="contents">
       <PanelHeader
         title={imports.length > 0 ? `Ontology Imports (${count})` : "Ontology Imports"}
         addLabel="Add Import"
@@ -49,7 +50,7 @@ export function ImportList() {
           </p>
         </>
       )}
-    </>
+    </div>
   )
 }
 

@@ -2,6 +2,7 @@ import { Pencil, Trash2 } from "lucide-react"
 import type { HeaderAnnotation } from "../../../protocol/routes/header.ts"
 import { localName, prefixedName } from "../../core/iriNames.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
+import { keepFocusInside } from "../../ui/keepFocusInside.ts"
 import { LongName } from "../../ui/LongName.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
@@ -15,7 +16,11 @@ export function OntologyAnnotations() {
     openDialog: model.openDialog,
   }))
   return (
-    <section aria-label="Annotations" className="flex min-h-30 flex-1 shrink-0 flex-col lg:shrink">
+    <section
+      ref={keepFocusInside}
+      aria-label="Annotations"
+      className="flex min-h-30 flex-1 shrink-0 flex-col lg:shrink"
+    >
       <PanelHeader
         title="Annotations"
         addLabel="Add"
@@ -25,9 +30,9 @@ export function OntologyAnnotations() {
         <p className="px-4 py-2 text-faint">No annotations defined for this ontology</p>
       ) : (
         <ul className="@container min-h-0 flex-1 overflow-y-auto pb-2">
-          {annotations.map(annotation => (
+          {annotations.map((annotation, index) => (
             <AnnotationCard
-              key={JSON.stringify(annotation)}
+              key={index}
               annotation={annotation}
               canEdit={canEdit}
               onEdit={() => openDialog("ontologyAnnotation", { edited: annotation })}

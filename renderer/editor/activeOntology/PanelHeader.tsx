@@ -18,7 +18,8 @@ export function PanelHeader({
     <div className="flex min-h-9 shrink-0 flex-wrap items-center gap-x-2 px-4 py-1">
       <h2 className="font-semibold">{title}</h2>
       {onAdd && (
-        <Button size="small" look="quiet" icon={<Plus size={13} />} onClick={onAdd}>
+        // Here the keyboard goes on after an entry that is gone.
+        <Button size="small" look="quiet" icon={<Plus size={13} />} data-focus-home onClick={onAdd}>
           {addLabel}
         </Button>
       )}

@@ -1,6 +1,7 @@
 import { Pencil, Trash2 } from "lucide-react"
 import { isStandardPrefix } from "../../core/iriNames.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
+import { keepFocusInside } from "../../ui/keepFocusInside.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import { PanelHeader } from "./PanelHeader.tsx"
 import { useHeaderEdit } from "./useHeaderEdit.ts"
@@ -10,7 +11,7 @@ export function PrefixTable() {
   const prefixes = useEditorScreen(model => model.ontologyPrefixes)
   const edit = useHeaderEdit()
   return (
-    <>
+    <div ref={keepFocusInside} className="contents">
       <PanelHeader
         title="Prefix mappings"
         addLabel="Add Prefix"
@@ -28,10 +29,10 @@ export function PrefixTable() {
             </tr>
           </thead>
           <tbody>
-            {prefixes.map(mapping => {
+            {prefixes.map((mapping, index) => {
               const { prefix, namespace } = mapping
               return (
-                <tr key={`${prefix} ${namespace}`} className="h-6 hover:bg-hover">
+                <tr key={index} className="h-6 hover:bg-hover">
                   <td title={prefix} className="pl-4 font-mono text-sm select-text">
                     {prefix}
                   </td>
@@ -69,6 +70,6 @@ export function PrefixTable() {
           </tbody>
         </table>
       )}
-    </>
+    </div>
   )
 }
