@@ -178,6 +178,9 @@ function AnnotationForm({
         placeholder="Annotation value…"
         value={value}
         onChange={event => setValue(event.target.value)}
+        onKeyDown={({ key, ctrlKey, metaKey }) => {
+          if (key === "Enter" && (ctrlKey || metaKey) && value.trim() && !isSaving) void save()
+        }}
       />
       <div className="flex justify-end gap-2">
         <Button size="small" onClick={onCancel}>
