@@ -19,10 +19,14 @@ export function keepFocusInside(part: HTMLElement | null, isLost = isGone): () =
   return () => part?.removeEventListener("focusout", onFocusOut)
 }
 
-/** Gives the focus back to what has it now or, once that is gone, to the nearest list around its place. */
+/**
+ * Gives the focus back to what has it now or, once that is gone, to the nearest list around its place. Another part of
+ * the page would be too far away.
+ */
 export function rememberFocus(): () => void {
   const before = document.activeElement
-  const around = before ? placesAround(before) : []
+  const part = before?.closest("section")
+  const around = before ? placesAround(before).filter(place => part?.contains(place)) : []
   return () => {
     const place = before?.isConnected ? before : around.map(homeIn).find(home => home?.isConnected)
     if (place instanceof HTMLElement) place.focus()
@@ -43,5 +47,5 @@ function isGone(element: HTMLElement): boolean {
 }
 
 function homeIn(place: HTMLElement): HTMLElement | null {
-  return place.querySelector('[role="tree"], [role="listbox"], [data-focus-home]')
+  return place.querySelector('[role="tree"], [role="listbox"], [data-focus-home], [data-focus-stop]')
 }
