@@ -56,7 +56,7 @@ export function PreSaveIssuesPanel({
         <span className="flex-1 text-sm text-muted">
           {onSaveAnyway
             ? "Click an issue to jump to it. These are warnings — you can still save if intentional."
-            : "Your text is saved. Click an issue to jump to it."}
+            : "The save has succeeded. Click an issue to jump to it."}
         </span>
         <Button size="small" onClick={onDismiss}>
           Keep Editing

@@ -83,7 +83,13 @@ export function AxiomAnnotationPanel({
       <div className="flex h-6 items-center gap-2">
         <span className="min-w-0 flex-1 truncate font-medium text-muted">{title}</span>
         {isEditable && !isFormOpen && (
-          <Button size="small" look="quiet" icon={<Plus size={13} />} onClick={() => setFormOpen(true)}>
+          <Button
+            size="small"
+            look="quiet"
+            icon={<Plus size={13} />}
+            title="Add axiom annotation"
+            onClick={() => setFormOpen(true)}
+          >
             Add annotation
           </Button>
         )}

@@ -207,7 +207,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
           />
         )}
         <HierarchySearch
-          placeholder={`Search ${look.label.toLowerCase()}...`}
+          placeholder={props.searchWords?.placeholder ?? `Search ${look.label.toLowerCase()}...`}
           searchQuery={searchQuery}
           onSearchQueryChange={text => props.onSearchQueryChange?.(text)}
           onLeave={setLeavingSearch}
@@ -237,7 +237,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
             renderRow={renderRow}
           />
         ) : hideToolbarActions ? (
-          <NoChoice kind={kind} searchQuery={searchQuery} />
+          <NoChoice kind={kind} searchQuery={searchQuery} nothingFound={props.searchWords?.nothingFound} />
         ) : (
           <NoRows
             {...{ kind, viewMode, searchQuery }}

@@ -28,12 +28,16 @@ export function LoadingRows({ kind }: { readonly kind: EntityKind }) {
 }
 
 /** Why a picker has nothing to offer. */
-export function NoChoice({ kind, searchQuery }: Pick<NoRowsProps, "kind" | "searchQuery">) {
+export function NoChoice({
+  kind,
+  searchQuery,
+  nothingFound,
+}: Pick<NoRowsProps, "kind" | "searchQuery"> & { readonly nothingFound: string | undefined }) {
   const entities = entityKindLooks[kind].label.toLowerCase()
   const noun = entities.split(" ").at(-1)
   return (
     <EmptyState
-      title={searchQuery ? `No ${noun} match your search` : `No ${entities} available`}
+      title={nothingFound ?? (searchQuery ? `No ${noun} match your search` : `No ${entities} available`)}
       className="flex-1"
     />
   )

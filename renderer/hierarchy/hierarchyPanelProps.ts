@@ -11,6 +11,11 @@ export interface TreePlace {
   readonly selectedId: string | undefined
 }
 
+export interface SearchWords {
+  readonly placeholder: string
+  readonly nothingFound: string
+}
+
 export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
   readonly entitiesTab: EntityKind
   readonly filteredData: readonly Node[]
@@ -58,6 +63,8 @@ export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
   readonly multiSelectMode?: boolean
   readonly selectedProperties?: readonly string[]
   readonly onCheckItem?: (node: Node) => void
+  /** What the search says, where it has words of its own. */
+  readonly searchWords?: SearchWords | undefined
   /** Says beside each class how many individuals it has. */
   readonly countsInstances?: boolean
   /** Entities that cannot be chosen, with the reason. */

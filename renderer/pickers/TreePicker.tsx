@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react"
 import { delay } from "../core/delay.ts"
 import { EntityHierarchyPanel } from "../hierarchy/EntityHierarchyPanel.tsx"
+import type { SearchWords } from "../hierarchy/hierarchyPanelProps.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { findNode, findParentNode, pathToNode } from "../ontology/entityTree.ts"
 import type { HierarchyNode } from "../ontology/HierarchyNode.ts"
@@ -35,6 +36,7 @@ export interface TreePickerProps<Node extends HierarchyNode> {
   readonly searchesIris?: boolean
   /** Told of what the search leaves of the tree. */
   readonly onSearched?: (shown: readonly HierarchyNode[]) => void
+  readonly searchWords?: SearchWords
   /** Says beside each class how many individuals it has. */
   readonly countsInstances?: boolean
   /** Brings what was chosen before into sight, when the tree has not loaded it. */
@@ -105,6 +107,7 @@ export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<No
       )}
       <EntityHierarchyPanel
         hideToolbarActions
+        searchWords={props.searchWords}
         countsInstances={props.countsInstances ?? false}
         entitiesTab={kind}
         filteredData={search.tree}

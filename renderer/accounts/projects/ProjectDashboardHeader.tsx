@@ -1,4 +1,5 @@
 import {
+  ArrowLeft,
   ArrowLeftRight,
   BookOpen,
   Bug,
@@ -16,6 +17,7 @@ import { VersionBadge } from "../../core/VersionBadge.tsx"
 import { AppLogo } from "../../ui/AppLogo.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
+import { TextButton } from "../../ui/TextButton.tsx"
 import { ScreenHeader } from "../ScreenHeader.tsx"
 
 interface ProjectDashboardHeaderProps {
@@ -49,7 +51,33 @@ export function ProjectDashboardHeader({
 }: ProjectDashboardHeaderProps) {
   const line = `Kelvarin Studio Project Dashboard${appVersion && ` v${appVersion}`} · Welcome, ${username}`
   return (
-    <ScreenHeader leading={<AppLogo size={24} />} title={title} subtitle={line}>
+    <ScreenHeader
+      leading={
+        <>
+          {!isDesktopApp() && (
+            <IconButton
+              label="Back to Workspace"
+              icon={<ArrowLeft size={18} />}
+              onClick={onSwitchWorkspace}
+            />
+          )}
+          <AppLogo size={24} />
+        </>
+      }
+      title={title}
+      subtitle={
+        isDesktopApp() ? (
+          line
+        ) : (
+          <>
+            {line} ·{" "}
+            <TextButton title="Click to switch workspace" onClick={onSwitchWorkspace}>
+              Switch workspace
+            </TextButton>
+          </>
+        )
+      }
+    >
       <VersionBadge variant="header" className="mr-1.5 max-sm:hidden" />
       {canCreateProjects && (
         <Button

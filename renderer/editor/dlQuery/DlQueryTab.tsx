@@ -36,6 +36,8 @@ export function DlQueryTab() {
   )
 }
 
+const searchWords = { placeholder: "Find class...", nothingFound: "No classes found." }
+
 /** A click, or Enter on the row where the arrow keys have led, makes a class the query. */
 function ClassColumn() {
   const store = useEditorScreenStore()
@@ -76,6 +78,7 @@ function ClassColumn() {
         <TreePicker
           kind="Classes"
           countsInstances
+          searchWords={searchWords}
           {...tree}
           selected={selected}
           onSelect={node => {
