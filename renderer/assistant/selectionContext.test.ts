@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { SourceText } from "../codeView/SourceText.ts"
-import { textareaSelection } from "../codeView/selection.ts"
+import { renderedSelection, textareaSelection } from "../codeView/selection.ts"
 import { withCodeSelectionContext } from "./selectionContext.ts"
 
 test("the assistant is told of selected lines by their place in the whole text", () => {
@@ -28,4 +28,25 @@ test("the assistant is told of selected lines by their place in the whole text",
   )
   expect(withCodeSelectionContext("Why?", null)).toEqual({ loopText: "Why?", actionContext: "{}" })
   expect(textareaSelection(new SourceText("a\n \nb"), 1, 3)).toBeNull()
+})
+
+test("a selection of whole lines does not count the one at whose start it ends", () => {
+  const source = new SourceText("one\ntwo\nthree")
+  expect(textareaSelection(source, 4, 8)).toEqual({ startLine: 1, endLine: 1, text: "two\n" })
+  const view = document.createElement("div")
+  view.innerHTML = source
+    .lines(0, 3)
+    .map((text, line) => {
+      const place = `data-line-idx="${line}"`
+      return `<div class="code-line" ${place}><span class="line-content" ${place}>${text}</span></div>`
+    })
+    .join("")
+  document.body.replaceChildren(view)
+  const [, two, three] = view.querySelectorAll(".line-content")
+  const select = (length: number) => {
+    getSelection()?.setBaseAndExtent(two!.firstChild!, 0, three!.firstChild!, length)
+    return renderedSelection(getSelection(), view)
+  }
+  expect(select(0)).toMatchObject({ startLine: 1, endLine: 1 })
+  expect(select(2)).toMatchObject({ startLine: 1, endLine: 2 })
 })

@@ -33,26 +33,42 @@ export function useCodeViewSelection(
   }, [])
 }
 
+/** Who selects whole lines ends at the start of the next one, of which nothing is selected. */
 export function textareaSelection(source: SourceText, a: number, b: number): CodeViewSelection | null {
   const start = Math.min(a, b)
   const end = Math.max(a, b)
   const text = source.slice(start, end)
-  return text.trim() === "" ? null : { startLine: source.lineAt(start), endLine: source.lineAt(end), text }
+  if (text.trim() === "") return null
+  const last = text.endsWith("\n") ? end - 1 : end
+  return { startLine: source.lineAt(start), endLine: source.lineAt(last), text }
 }
 
 /** The selection among the lines of the read view; null when it is empty or reaches out of them. */
 export function renderedSelection(selection: Selection | null, view: HTMLElement): CodeViewSelection | null {
   if (!selection || selection.isCollapsed) return null
-  const ends = [selection.anchorNode, selection.focusNode].map(node => lineIndexOfNode(node, view))
+  const range = selection.getRangeAt(0)
+  const first = lineOf(range.startContainer, view)
+  const end = lineOf(range.endContainer, view)
   const text = selection.toString()
-  if (ends.includes(null) || text.trim() === "") return null
-  const lines = ends.map(Number)
-  return { startLine: Math.min(...lines), endLine: Math.max(...lines), text }
+  if (!first || !end || text.trim() === "") return null
+  const last = end === first || holdsText(end, range) ? end : end.previousElementSibling
+  return { startLine: indexOf(first), endLine: indexOf(last ?? first), text }
 }
 
-function lineIndexOfNode(node: Node | null, view: HTMLElement): number | null {
-  const element = node instanceof Element ? node : node?.parentElement
-  const line =
-    element && view.contains(element) && element.closest("[data-line-idx]")?.getAttribute("data-line-idx")
-  return line ? Number(line) : null
+function holdsText(line: Element, range: Range): boolean {
+  const content = line.querySelector(".line-content")
+  if (!content) return false
+  const inside = range.cloneRange()
+  // A range whose start is put behind its end is empty.
+  inside.setStart(content, 0)
+  return inside.toString() !== ""
+}
+
+function lineOf(node: Node, view: HTMLElement): Element | null {
+  const element = node instanceof Element ? node : node.parentElement
+  return element && view.contains(element) ? element.closest(".code-line") : null
+}
+
+function indexOf(line: Element): number {
+  return Number(line.getAttribute("data-line-idx"))
 }
