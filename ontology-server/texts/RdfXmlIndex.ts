@@ -9,7 +9,7 @@ import { XmlEntities } from "./XmlEntities.ts"
 import { findElements, nextTag, type XmlElements } from "./xmlElements.ts"
 
 /** A name in an RDF/XML text: that of an element, or the value of an attribute. */
-interface XmlNamePlace extends TextRange {
+export interface XmlNamePlace extends TextRange {
   readonly iri: Iri
   /** "" for the name of an element, else what the attribute is called without its prefix. */
   readonly attribute: string

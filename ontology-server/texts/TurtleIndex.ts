@@ -4,6 +4,7 @@ import type { TextRange } from "./comments.ts"
 import { mentioning, touching } from "./mentioning.ts"
 import { endingOf, NameEndings } from "./NameEndings.ts"
 import type { NameScope } from "./NameScope.ts"
+import type { TextEdit } from "./TextEdit.ts"
 import { eachName, findStatements, type TurtleStatements } from "./turtleStatements.ts"
 
 const statementsAtOnce = 2000
@@ -92,6 +93,15 @@ export class TurtleIndex {
     const start = this.startOf(index)
     const token = this.bytes.toString("latin1", start, this.#subjectEnds[index])
     return token === "" ? "" : (this.scopeAt(start).resolve(token) ?? "")
+  }
+
+  /** Edits that give another name to what some statements are about: one without a name is "[]". */
+  renameSubjects(indexes: readonly number[], iri: Iri): TextEdit[] {
+    return indexes.map(index => {
+      const at = this.startOf(index)
+      const end = Math.max(this.#subjectEnds[index]!, this.bytes[at] === OPEN_SQUARE ? at + 2 : at)
+      return { at, removed: this.bytes.toString("utf8", at, end), added: this.scopeAt(at).nameOf(iri) }
+    })
   }
 
   /** The statements about some names. */

@@ -11,7 +11,10 @@ import type { TextEdit } from "./TextEdit.ts"
 const DECLARATION = kindOf("Declaration")
 /** The text itself must say of these what they are, unless they are used as such elsewhere. */
 const typedKinds: readonly EntityKind[] = ["Class", "Datatype", "ObjectProperty", "DataProperty"]
-const unread: ReadonlySet<number> = new Set((["Prefix", "HeadComment"] as const).map(kindOf))
+/** They stand in no block. */
+const unread: ReadonlySet<number> = new Set(
+  (["Prefix", "HeadComment", "OntologyIri", "VersionIri"] as const).map(kindOf),
+)
 
 /**
  * Whether some edits of a long text change what it says by just this difference, told from the blocks about the names in it. That is

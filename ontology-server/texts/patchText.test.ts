@@ -572,6 +572,38 @@ test.each<[line: string, change: Change, after: string]>([
   expect(patched(`${rest}${line}\n`, "turtle", change)).toBe(`${rest}${after}\n`)
 })
 
+test.each<[OntologyFormat, text: string, before: string, after: string]>([
+  ["turtle", turtle.replace("<> a", "<http://x.org/o> a"), "<http://x.org/o> a", "<http://x.org/new> a"],
+  [
+    "turtle",
+    turtle.replace("<> a owl:Ontology", '[] a owl:Ontology ; rdfs:label "o"'),
+    "[] a owl:Ont",
+    "<http://x.org/new> a owl:Ont",
+  ],
+  [
+    "rdfxml",
+    rdfXml.replace('about=""', 'about="http://x.org/o"'),
+    'about="http://x.org/o"',
+    'about="http://x.org/new"',
+  ],
+])(
+  "a new name of the ontology leaves its header in %s, also when others still use the old one",
+  (format, text, before, after) => {
+    const isDefinedBy: Axiom = {
+      type: "AnnotationAssertion",
+      property: "http://www.w3.org/2000/01/rdf-schema#isDefinedBy",
+      subject: x("Pizza"),
+      value: "http://x.org/o",
+    }
+    const used = patched(text, format, () => ({ added: [isDefinedBy] }))!
+    const named: Change = ontology => ({
+      removed: [...ontology.axioms("OntologyIri")],
+      added: [{ type: "OntologyIri", iri: "http://x.org/new" }],
+    })
+    expect(patched(used, format, named)).toBe(used.replace(before, after))
+  },
+)
+
 test("RDF/XML: a value that stood in an attribute is edited", () => {
   const [element] = / {2}<owl:Class rdf:about[\s\S]*?<\/owl:Class>/.exec(rdfXml)!
   const change: Change = () => ({ removed: [label("Pizza", "Pizza")], added: [label("Pizza", "Pie")] })

@@ -51,6 +51,7 @@ export function isNote({ properties: [first] }: RdfResource): boolean {
   return first?.[0] === rdf("type") && notes.has(first[1])
 }
 
+const ONTOLOGY_IRI = kindOf("OntologyIri")
 const ONTOLOGY_ANNOTATION = kindOf("OntologyAnnotation")
 const headerKinds: ReadonlySet<number> = new Set(
   (["OntologyIri", "VersionIri", "Import"] as const).map(kindOf).concat(ONTOLOGY_ANNOTATION),
@@ -61,6 +62,19 @@ export function headerOf(ontology: Ontology): AxiomOf<"OntologyIri"> | undefined
   if (ontology.count("OntologyIri") === 0) return undefined
   const [header] = ontology.axioms("OntologyIri")
   return header
+}
+
+/** What an ontology was called, "" without a name, and what it is called now; undefined when that is the same. */
+export function renamedHeader(
+  { table }: Ontology,
+  { surplus, missing }: TextDifference,
+): { readonly from: Iri; readonly to: Iri } | undefined {
+  const nameIn = (axioms: readonly number[]) => {
+    const found = axioms.find(axiom => table.nodes.kind(axiom) === ONTOLOGY_IRI)
+    return found === undefined ? "" : table.nameAt(table.nodes.operand(found, 0))
+  }
+  const to = nameIn(missing)
+  return to === "" ? undefined : { from: nameIn(surplus), to }
 }
 
 /** The RDF for what a text lacks, by subject. */

@@ -7,8 +7,8 @@ import { changeRdfXml } from "./changeRdfXml.ts"
 import type { CommentStyle, TextRange } from "./comments.ts"
 import { lastUpTo, touching } from "./mentioning.ts"
 import { planRdf, type RdfPiece, type RdfStatement } from "./planRdf.ts"
-import { RdfXmlIndex } from "./RdfXmlIndex.ts"
-import { headerOf, rdfDifference } from "./rdfStatements.ts"
+import { RdfXmlIndex, type XmlNamePlace } from "./RdfXmlIndex.ts"
+import { headerOf, rdfDifference, renamedHeader } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
 import type { BlockText, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
@@ -69,25 +69,44 @@ export class RdfXmlText implements BlockText {
     const { index, layout } = this
     const edits: TextEdit[] = []
     for (const element of index.mentioning(names.keys()))
-      for (const { start, end, iri, attribute } of index.namesIn(index.rangeOf(element))) {
-        const now = names.get(iri)
+      for (const place of index.namesIn(index.rangeOf(element))) {
+        const now = names.get(place.iri)
         if (now === undefined) continue
-        const old = this.text({ start, end })
-        const name = layout.nameFor(now)
-        // Such a name has no element in this text.
-        if (attribute === "" && name === undefined) return []
-        const value = old.replace(
-          /^([\w.-]+:)?\w+(\s*=\s*)(["'])(.*).$/s,
-          (_, prefix = "", equals, quote, other) => {
-            const written = layout.valueLike(other, now)
-            const isLocal = attribute === "ID" && written.startsWith("#") && isXmlName(written.slice(1))
-            const tag = attribute === "ID" && !isLocal ? "about" : attribute
-            return `${prefix}${tag}${equals}${quote}${isLocal ? written.slice(1) : written}${quote}`
-          },
-        )
-        edits.push({ at: start, removed: old, added: attribute === "" ? name! : value })
+        if (place.attribute !== "") edits.push(this.#renameIn(place, now))
+        else {
+          const name = layout.nameFor(now)
+          // Such a name has no element in this text.
+          if (name === undefined) return []
+          edits.push({ at: place.start, removed: this.text(place), added: name })
+        }
       }
     return edits
+  }
+
+  #renameIn(place: XmlNamePlace, now: Iri): TextEdit {
+    const { attribute, start } = place
+    const removed = this.text(place)
+    const added = removed.replace(
+      /^([\w.-]+:)?\w+(\s*=\s*)(["'])(.*).$/s,
+      (_, prefix = "", equals, quote, other) => {
+        const written = this.layout.valueLike(other, now)
+        const isLocal = attribute === "ID" && written.startsWith("#") && isXmlName(written.slice(1))
+        const tag = attribute === "ID" && !isLocal ? "about" : attribute
+        return `${prefix}${tag}${equals}${quote}${isLocal ? written.slice(1) : written}${quote}`
+      },
+    )
+    return { at: start, removed, added }
+  }
+
+  /** Others may go on naming the ontology as before, so that it was not renamed everywhere: its header stays all the same. */
+  #renameHeader(difference: TextDifference, ontology: Ontology): TextEdit[] {
+    const names = renamedHeader(ontology, difference)
+    if (!names || names.from === "") return []
+    return this.index.about(new Set([names.from])).flatMap(element => {
+      const places = this.index.namesIn(this.index.rangeOf(element))
+      const subject = places.find(({ attribute }) => attribute === "about" || attribute === "ID")
+      return subject?.iri === names.from ? [this.#renameIn(subject, names.to)] : []
+    })
   }
 
   excerpt(
@@ -111,6 +130,8 @@ export class RdfXmlText implements BlockText {
   }
 
   edit(difference: TextDifference, which: ReadonlySet<Iri>, ontology: Ontology): TextEdit[] {
+    const header = this.#renameHeader(difference, ontology)
+    if (header.length > 0) return header
     const elements = this.#read(this.#about(which, ontology), ontology)
     const { count } = this.index
     const lastAbout = (isWanted: (name: Iri) => boolean) => this.index.lastAbout(isWanted)

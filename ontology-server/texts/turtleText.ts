@@ -3,7 +3,7 @@ import { flatTriples } from "../owl/flatTriples.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import type { RdfResource } from "../owl/rdfResources.ts"
 import { readTurtle } from "../owl/readTurtle.ts"
-import { rdf } from "../owl/vocabulary.ts"
+import { owl, rdf } from "../owl/vocabulary.ts"
 import { tripleLine } from "../owl/writeNTriples.ts"
 import { changeTurtle } from "./changeTurtle.ts"
 import { type CommentStyle, ownCommentStart, type TextRange } from "./comments.ts"
@@ -11,7 +11,7 @@ import { lastUpTo } from "./mentioning.ts"
 import type { NameScope } from "./NameScope.ts"
 import { parseSentence } from "./parseSentence.ts"
 import { planRdf, type RdfStatement } from "./planRdf.ts"
-import { headerOf, rdfDifference } from "./rdfStatements.ts"
+import { headerOf, rdfDifference, renamedHeader } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
 import type { Sentence } from "./Sentence.ts"
 import type { BlockText, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
@@ -70,6 +70,8 @@ export class TurtleText implements BlockText {
   }
 
   edit(difference: TextDifference, which: ReadonlySet<Iri>, ontology: Ontology): TextEdit[] {
+    const header = this.#renameHeader(difference, ontology)
+    if (header.length > 0) return header
     const sentences = this.#read(this.#about(which, ontology), ontology)
     const { isFlat, index } = this
     const plan = planRdf(sentences, ontology, rdfDifference(ontology, difference), {
@@ -84,6 +86,20 @@ export class TurtleText implements BlockText {
       ...changePrefixes(this.bytes, index.directives, isFlat, prefixes, ontology),
       ...changeTurtle(this, sentences, plan),
     ].sort((one, other) => one.at - other.at)
+  }
+
+  /** Others may go on naming the ontology as before, so that it was not renamed everywhere: its header stays all the same. */
+  #renameHeader(difference: TextDifference, ontology: Ontology): TextEdit[] {
+    const names = renamedHeader(ontology, difference)
+    if (!names) return []
+    const { index } = this
+    const about =
+      names.from === ""
+        ? index
+            .namelessWith(new Set([owl("Ontology")]))
+            .filter(each => this.between(index.startOf(each), index.startOf(each) + 2) === "[]")
+        : index.about(new Set([names.from]))
+    return index.renameSubjects(about, names.to)
   }
 
   rename(names: ReadonlyMap<Iri, Iri>): TextEdit[] {
