@@ -9,6 +9,7 @@ import {
   type EditName,
   isPublicEditDisabled,
   markDraftRequired,
+  noteEditUnderWay,
 } from "./committedChanges.ts"
 import { changesDraft, copyParams } from "./draftRequests.ts"
 import { HostRelay } from "./HostRelay.ts"
@@ -143,6 +144,7 @@ export class ApiClient {
       if (params?.pid && readField(error.data, "outdated") === true) announceUnknownChanges(params.pid, draft)
       throw error
     })
+    if (edit) noteEditUnderWay(sent)
     const answer = contentOf(await sent)
     if (params?.pid && method !== "GET") announceAnswer(params.pid, answerAs(answer), edit, draft)
     return answer as Content<RouteAnswer<Name>>

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type { RemoteEditMessage } from "../../../protocol/records.ts"
-import { announceAppliedMutation } from "../../core/committedChanges.ts"
+import { announceAppliedMutation, noteEditUnderWay } from "../../core/committedChanges.ts"
 import { setRealTimeSync } from "../../core/editMode.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { appliedChange } from "../../core/testChange.ts"
@@ -92,6 +92,20 @@ test("edits of the same person in another window are followed, those of this one
   expect(asked("datatypes")).toBe(1)
   await vi.advanceTimersByTimeAsync(1000)
   expect(asked("datatypes")).toBe(2)
+})
+
+test("an own edit is read with its answer, however late that is: others may have gone on since", async () => {
+  const { asked } = await openScreen()
+  const own = appliedChange({ lists: ["datatypes"] })
+  let answer = () => {}
+  noteEditUnderWay(new Promise<void>(resolve => (answer = resolve)))
+  firePageEvent("ownEditReceived", { type: "CLASS_ADDED", userId: "me", change: own })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(asked("datatypes")).toBe(0)
+  answer()
+  announceAppliedMutation("p", [], own.changeSetId, false, own)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(asked("datatypes")).toBe(1)
 })
 
 test.each([

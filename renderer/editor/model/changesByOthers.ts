@@ -8,7 +8,7 @@ import {
 import type { RemoteEditMessage } from "../../../protocol/records.ts"
 import { isInPageCollaboration } from "../../collaboration/liveConnection.ts"
 import { notifyUser } from "../../collaboration/notifyUser.ts"
-import { publishCommittedChange, recordOf } from "../../core/committedChanges.ts"
+import { editsAnswered, publishCommittedChange, recordOf } from "../../core/committedChanges.ts"
 import { isDraftRequestMode } from "../../core/draftRequests.ts"
 import { subscribeOnlineStatus } from "../../core/hostEnvironment.ts"
 import { showsCopy } from "./access.ts"
@@ -54,6 +54,8 @@ async function onOwnEdit(edit: RemoteEditMessage, { getState }: EditorScreenStor
   const { projectId, change } = edit
   const request = getState().startRequest()
   if (!change || (projectId && projectId !== request.projectId)) return
+  // What is shown with a late answer may be outdated by then: only the answer itself must lead to reading anew.
+  await editsAnswered()
   if (!(await request.pause(ANSWER_TIME)) || !showsCopy(getState(), edit.draft === true)) return
   const isNews = follow(request.projectId, change)
   if (isNews && edit.draft) void getState().updateDraftCount()
