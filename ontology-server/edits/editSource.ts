@@ -75,17 +75,23 @@ export async function applySource(
   const change = await commitSource(open, changes, note)
   const isOwn = format === open.format && !typed.equals(shown.own)
   const source = { text: typed, into: { text: shown.own, version: shown.sourceVersion } }
+  if (!isOwn) return change
   // What readers of the format add by themselves is missing on both sides.
-  if (!isOwn || open.ontology.size - newSize !== size - oldSize) return change
+  const isWhole = (growth: number) => growth === newSize - oldSize
   if (change && open.sourceVersion === change.version)
-    return open.keepText({ ...source, since: open.ontology.changesFromNow() }, note.user, change)
+    return isWhole(open.ontology.size - size)
+      ? open.keepText({ ...source, since: open.ontology.changesFromNow() }, note.user, change)
+      : change
   const content = change && (await open.contentOf(open.history.get(change.changeSetId)!))
   if (content && !isRead(content)) return change
   // What this change has done the text says too; others have gone on meanwhile.
   const { table } = open.ontology
-  for (const { added, removed } of content ?? [])
+  let growth = 0
+  for (const { added, removed } of content ?? []) {
+    growth += added.length - removed.length
     for (const axiom of [...added, ...removed]) since.toggle(table.intern(axiom))
-  return open.keepText({ ...source, since }, note.user, change)
+  }
+  return isWhole(growth) ? open.keepText({ ...source, since }, note.user, change) : change
 }
 
 async function commitSource(open: OpenOntology, changes: Revision["changes"], note: ChangeNote) {

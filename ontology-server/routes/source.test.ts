@@ -178,6 +178,28 @@ test("a text in the file's own format stays as it was typed, after other edits a
   expect(await readFile(join(dataFolder, stored[0]!), "utf8")).toBe(edited.replaceAll("\n", "\r\n"))
 })
 
+test("typed comments outlive edits that come while they are saved", async () => {
+  const { source, save, ask } = await serverWithPets()
+  const comments: string[] = []
+  for (let round = 0; round < 12; round++) {
+    const { content, sourceVersion } = await source("turtle")
+    const comment = `# Round ${round}.`
+    const saving = save(`${content}${comment}\n:Pet${round} a owl:Class .\n`, "turtle", {
+      expectedSourceVersion: sourceVersion,
+    })
+    const edits = Array.from({ length: 4 }, async (_, number) => {
+      await new Promise(resolve => setTimeout(resolve, number * 2))
+      const op = { type: "createClass", iri: `http://x.org/p#Other${round}-${number}` }
+      await ask("POST", "/api/ontology/mutations/{pid}", { ops: [op] })
+    })
+    // An edit that was sooner lets nothing be saved, and says so.
+    if ((await saving).status === 200) comments.push(comment)
+    await Promise.all(edits)
+  }
+  expect(comments).not.toEqual([])
+  expect((await source("turtle")).content.match(/^# .*$/gm)).toEqual(comments)
+})
+
 test("whom the text does not name any more is gone", async () => {
   const { source, save, read } = await serverWithPets(`${pets}:tom a :Cat .\n`)
   const { content } = await source("turtle")
