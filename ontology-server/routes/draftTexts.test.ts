@@ -93,6 +93,33 @@ test.each(formats)(
   },
 )
 
+test("whoever reads a text while comments come into it never keeps the former one for the latest", async () => {
+  const { ask, source, type } = await teamWithFile("turtle")
+  const add = (name: string) => (shown: string) => `${shown}\n# ${name}\n:${name} a owl:Class .\n`
+  const reads: { content: string; sourceVersion: number }[] = []
+  const whileOthersRead = async (work: () => Promise<unknown>) => {
+    let isDone = false
+    const reading = (async () => {
+      while (!isDone) reads.push(await source("eve"))
+    })()
+    await work()
+    isDone = true
+    await reading
+  }
+  for (const round of [1, 2, 3]) {
+    await type("eve", inDraft, add(`Draft${round}`))
+    await whileOthersRead(() => ask("eve", "POST", "/api/ontology/{pid}/drafts/apply", {}))
+    await whileOthersRead(() => type("olga", inPublic, add(`Public${round}`)))
+  }
+  const latest = await source("olga")
+  expect(latest.content.match(/^# .*$/gm)).toHaveLength(6)
+  const texts = new Map<number, string>()
+  for (const { content, sourceVersion } of [...reads, latest]) {
+    expect(texts.get(sourceVersion) ?? content).toBe(content)
+    texts.set(sourceVersion, content)
+  }
+})
+
 test("comments are reviewed, published, reverted and restored like any other change", async () => {
   const { ask, text, type, restart } = await teamWithFile("turtle")
   const before = await text("olga")

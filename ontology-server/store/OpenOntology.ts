@@ -171,6 +171,8 @@ export class OpenOntology {
   /** What it has of private drafts, the latest last. */
   readonly #publishedTexts: PublishedText[] = []
   #lastSave: Promise<unknown> = Promise.resolve()
+  /** The last time that somebody's comments or layout came into the text. */
+  #textChange: Promise<unknown> = Promise.resolve()
   #saveCount = 0
 
   private constructor(
@@ -717,12 +719,17 @@ export class OpenOntology {
 
   /** The text in the format of the stored file, as a save would write it now. */
   async text(): Promise<{ readonly bytes: Uint8Array; readonly version: number }> {
-    let version = this.sourceVersion
-    const begin = () => {
-      version = this.sourceVersion
+    for (;;) {
+      // Typed comments come after their version: nobody may take the former text for the new one.
+      const textChange = this.#textChange
+      await textChange
+      let version = this.sourceVersion
+      const begin = () => {
+        version = this.sourceVersion
+      }
+      const bytes = await (this.draftText ?? this.#text).now(begin)
+      if (textChange === this.#textChange) return { bytes, version }
     }
-    const bytes = await (this.draftText ?? this.#text).now(begin)
-    return { bytes, version }
   }
 
   /** The text from which the next save goes on. */
@@ -794,7 +801,8 @@ export class OpenOntology {
       this.#refuseClosed()
       return work()
     })
-    this.#lastSave = changing.catch(() => {})
+    this.#textChange = changing.catch(() => {})
+    this.#lastSave = this.#textChange
     await changing
     this.#touched(this.id)
   }
