@@ -5,6 +5,7 @@ import type { Axiom } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import { UnwritableFault } from "../owl/xmlText.ts"
 import { Refusal } from "../Refusal.ts"
+import { bulkEdit } from "../store/ChangeSet.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { SourceTexts } from "../store/SourceTexts.ts"
 import type { User } from "../store/User.ts"
@@ -30,19 +31,10 @@ export async function commitGroup(
     if ("rename" in change) return await renameEntity(open, change.rename.from, change.rename.to, user, note)
     const gone = change.changes.removed.filter(axiom => !open.ontology.has(axiom))
     if (gone.length > 0) throw outdated(gone, others, open)
-    const { added, removed } = change.changes
     return await open.commit(change.changes, {
       ...note,
       user,
-      operations: [
-        {
-          operationType: "bulkGraphEdit",
-          operationData: {
-            label: note.label,
-            value: `${added.length} axioms added, ${removed.length} removed`,
-          },
-        },
-      ],
+      operations: [bulkEdit(note.label, change.changes)],
       // What somebody else has stated meanwhile is applied as well.
       isKept: true,
     })

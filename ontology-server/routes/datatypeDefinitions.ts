@@ -7,6 +7,7 @@ import type { Router } from "../http/Router.ts"
 import type { AxiomChanges, AxiomOf, DataRange, Iri } from "../owl/axioms.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
+import { bulkEdit } from "../store/ChangeSet.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
 import { done } from "./edits.ts"
@@ -46,13 +47,12 @@ export function datatypeDefinitionRoutes(router: Router, services: Services): vo
 function commit(open: OpenOntology, user: User, datatype: Iri, action: string, changes: AxiomChanges) {
   const name = open.names.label(datatype)
   const label = `${action} ${name}`
-  const value = `${changes.added.length} axioms added, ${changes.removed.length} removed`
   return open.commit(changes, {
     user,
     label,
     entityIri: datatype,
     entityLabel: name,
-    operations: [{ operationType: "bulkGraphEdit", operationData: { label, value } }],
+    operations: [bulkEdit(label, changes)],
   })
 }
 

@@ -164,6 +164,13 @@ function labelOfParts(parts: readonly ChangePart[]): string {
   return parts.length === 1 ? first.label : `${first.label} and ${parts.length - 1} more`
 }
 
+/** For edits that have no words of their own: how much they changed. */
+export function bulkEdit(label: string, { added, removed }: AxiomChanges): RecordedOperation {
+  const axioms = added.length === 1 ? "axiom" : "axioms"
+  const value = `${added.length} ${axioms} added, ${removed.length} removed`
+  return { operationType: "bulkGraphEdit", operationData: { label, value } }
+}
+
 /** It gets its time when it is written down. */
 export function changeSetOf(
   parts: readonly ChangePart[],

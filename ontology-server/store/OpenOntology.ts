@@ -17,6 +17,7 @@ import { inSlices } from "../timeSlices.ts"
 import { AppendLog, type LogEntry, readBody } from "./AppendLog.ts"
 import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep } from "./ChangeHistory.ts"
 import {
+  bulkEdit,
   type ChangeNote,
   type ChangeOrigin,
   type ChangePart,
@@ -435,8 +436,7 @@ export class OpenOntology {
     await earlier.#replay(entries.filter(({ body }) => body.offset < from))
     const label = "Restore the version from before the damage"
     const changes = differenceOf(this.ontology, earlier.ontology)
-    const value = `${changes.added.length} axioms added, ${changes.removed.length} removed`
-    const operations = [{ operationType: "bulkGraphEdit", operationData: { label, value } }]
+    const operations = [bulkEdit(label, changes)]
     const change = await this.commit(changes, { user, label, operations, source: "Recovery", forgets: true })
     await this.acceptDamage()
     return change
