@@ -604,6 +604,18 @@ test.each<[OntologyFormat, text: string, before: string, after: string]>([
   },
 )
 
+test("what is new in a header without a name stands in that header", () => {
+  const comment: Axiom = {
+    type: "OntologyAnnotation",
+    property: "http://www.w3.org/2000/01/rdf-schema#comment",
+    value: { value: "new" },
+  }
+  const text = turtle.replace("<> a owl:Ontology .", '[] a owl:Ontology ;\n  rdfs:label "o" . # mine')
+  expect(patched(text, "turtle", () => ({ added: [comment] }))).toBe(
+    text.replace('"o" . # mine', '"o" ; # mine\n  rdfs:comment "new" .'),
+  )
+})
+
 test("RDF/XML: a value that stood in an attribute is edited", () => {
   const [element] = / {2}<owl:Class rdf:about[\s\S]*?<\/owl:Class>/.exec(rdfXml)!
   const change: Change = () => ({ removed: [label("Pizza", "Pizza")], added: [label("Pizza", "Pie")] })

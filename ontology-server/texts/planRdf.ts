@@ -4,7 +4,7 @@ import type { RdfProperty, RdfValue } from "../owl/rdfOfAxiom.ts"
 import type { RdfResource } from "../owl/rdfResources.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { neighboursOf } from "./neighboursOf.ts"
-import { isNote, type RdfDifference, resourcesFor } from "./rdfStatements.ts"
+import { headerOf, isNote, isOfHeader, type RdfDifference, resourcesFor } from "./rdfStatements.ts"
 
 /** One value of a statement. */
 export interface RdfPiece {
@@ -80,8 +80,11 @@ export function planRdf<Statement extends RdfStatement>(
   function markAndFindLacking(): number[] {
     const kept = new Set<number>()
     const lost: number[] = []
+    // A header without a name stands in one place, and is told as a whole.
+    const isHeaderNew = needed.some(axiom => isOfHeader(ontology, axiom)) && !headerOf(ontology)
+    const isGone = (axiom: number) => gone.has(axiom) || (isHeaderNew && isOfHeader(ontology, axiom))
     for (const piece of statements.flatMap(({ pieces }) => pieces))
-      if (piece.told.some(axiom => gone.has(axiom))) {
+      if (piece.told.some(isGone)) {
         cut.add(piece)
         lost.push(...piece.told.filter(axiom => !gone.has(axiom)))
       } else for (const axiom of piece.told) kept.add(axiom)

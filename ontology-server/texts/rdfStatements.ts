@@ -57,6 +57,10 @@ const headerKinds: ReadonlySet<number> = new Set(
   (["OntologyIri", "VersionIri", "Import"] as const).map(kindOf).concat(ONTOLOGY_ANNOTATION),
 )
 
+export function isOfHeader({ table }: Ontology, axiom: number): boolean {
+  return headerKinds.has(table.nodes.kind(table.bare(axiom)))
+}
+
 /** Without looking through a large ontology that has none. */
 export function headerOf(ontology: Ontology): AxiomOf<"OntologyIri"> | undefined {
   if (ontology.count("OntologyIri") === 0) return undefined

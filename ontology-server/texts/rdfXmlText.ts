@@ -1,7 +1,7 @@
 import type { Iri } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { readRdfXml } from "../owl/readRdfXml.ts"
-import { rdf } from "../owl/vocabulary.ts"
+import { owl, rdf } from "../owl/vocabulary.ts"
 import { isXmlName } from "../owl/xmlText.ts"
 import { changeRdfXml } from "./changeRdfXml.ts"
 import type { CommentStyle, TextRange } from "./comments.ts"
@@ -158,7 +158,8 @@ export class RdfXmlText implements BlockText {
   #about(names: ReadonlySet<Iri>, ontology: Ontology): number[] {
     const header = headerOf(ontology)
     const subjects = this.index.about(header ? new Set([...names, header.iri]) : names)
-    return this.index.withNodes([...subjects, ...this.index.namelessWith(names)])
+    const nameless = this.index.namelessWith(header ? names : new Set([...names, owl("Ontology")]))
+    return this.index.withNodes([...subjects, ...nameless])
   }
 
   #document(parts: readonly Buffer[]): Buffer {

@@ -197,7 +197,8 @@ export class TurtleText implements BlockText {
   #about(names: ReadonlySet<Iri>, ontology: Ontology): number[] {
     const header = headerOf(ontology)
     const subjects = this.index.about(header ? new Set([...names, header.iri]) : names)
-    return this.index.withNodes([...subjects, ...this.index.namelessWith(names)])
+    const nameless = this.index.namelessWith(header ? names : new Set([...names, owl("Ontology")]))
+    return this.index.withNodes([...subjects, ...nameless])
   }
 
   #read(indexes: readonly number[], ontology: Ontology): ReadSentence[] {
