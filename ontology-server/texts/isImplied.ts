@@ -4,14 +4,21 @@ import { OboNames } from "../owl/OboNames.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { headerTags, namespaceProperty, oboLabels } from "../owl/oboTags.ts"
 import { Prefixes } from "../owl/Prefixes.ts"
-import { oboInOwl, rdfs } from "../owl/vocabulary.ts"
+import { oboInOwl, owl, rdf, rdfs } from "../owl/vocabulary.ts"
 import { headerOf } from "./rdfStatements.ts"
 
 /** What each stanza of an OBO file says without a line. */
 const byStanza: ReadonlySet<string> = new Set([oboInOwl("id"), oboInOwl("shorthand"), namespaceProperty])
 
-/** What OBO's readers say of its own words wherever a text uses one. */
+/**
+ * What OBO's readers say of its own words wherever a text uses one, and in RDF that there is an ontology without a name: no reader
+ * says so any more when its header says something.
+ */
 export function isBuiltIn(axiom: Axiom, format: OntologyFormat): boolean {
+  if (axiom.type === "Triple")
+    return (
+      axiom.subject.startsWith("_:") && axiom.predicate === rdf("type") && axiom.object === owl("Ontology")
+    )
   if (format !== "obo") return false
   if (axiom.type === "Declaration")
     return (

@@ -614,6 +614,17 @@ test("what is new in a header without a name stands in that header", () => {
   expect(patched(text, "turtle", () => ({ added: [comment] }))).toBe(
     text.replace('"o" . # mine', '"o" ; # mine\n  rdfs:comment "new" .'),
   )
+  const empty = rdfXml.replace('<owl:Ontology rdf:about=""/>', "<owl:Ontology/>")
+  expect(patched(empty, "rdfxml", () => ({ added: [comment] }))).toBe(
+    empty.replace(
+      "<owl:Ontology/>",
+      "<owl:Ontology>\n    <rdfs:comment>new</rdfs:comment>\n  </owl:Ontology>",
+    ),
+  )
+  const name: Axiom = { type: "OntologyIri", iri: "http://x.org/new" }
+  expect(patched(empty, "rdfxml", () => ({ added: [name] }))).toBe(
+    empty.replace("<owl:Ontology/>", '<owl:Ontology rdf:about="http://x.org/new"/>'),
+  )
 })
 
 test("RDF/XML: a value that stood in an attribute is edited", () => {

@@ -3,6 +3,7 @@ import type { Ontology } from "../owl/Ontology.ts"
 import type { RdfProperty, RdfValue } from "../owl/rdfOfAxiom.ts"
 import type { RdfResource } from "../owl/rdfResources.ts"
 import { owl } from "../owl/vocabulary.ts"
+import { isBuiltIn } from "./isImplied.ts"
 import { neighboursOf } from "./neighboursOf.ts"
 import { headerOf, isNote, isOfHeader, type RdfDifference, resourcesFor } from "./rdfStatements.ts"
 
@@ -82,11 +83,13 @@ export function planRdf<Statement extends RdfStatement>(
     const lost: number[] = []
     // A header without a name stands in one place, and is told as a whole.
     const isHeaderNew = needed.some(axiom => isOfHeader(ontology, axiom)) && !headerOf(ontology)
-    const isGone = (axiom: number) => gone.has(axiom) || (isHeaderNew && isOfHeader(ontology, axiom))
+    const isEmptyHeader = (axiom: number) => isHeaderNew && isBuiltIn(ontology.read(axiom), "turtle")
+    const isGone = (axiom: number) =>
+      gone.has(axiom) || (isHeaderNew && isOfHeader(ontology, axiom)) || isEmptyHeader(axiom)
     for (const piece of statements.flatMap(({ pieces }) => pieces))
       if (piece.told.some(isGone)) {
         cut.add(piece)
-        lost.push(...piece.told.filter(axiom => !gone.has(axiom)))
+        lost.push(...piece.told.filter(axiom => !gone.has(axiom) && !isEmptyHeader(axiom)))
       } else for (const axiom of piece.told) kept.add(axiom)
     return [...new Set([...needed, ...lost])].filter(axiom => !kept.has(axiom))
   }

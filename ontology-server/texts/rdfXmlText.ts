@@ -101,7 +101,14 @@ export class RdfXmlText implements BlockText {
   /** Others may go on naming the ontology as before, so that it was not renamed everywhere: its header stays all the same. */
   #renameHeader(difference: TextDifference, ontology: Ontology): TextEdit[] {
     const names = renamedHeader(ontology, difference)
-    if (!names || names.from === "") return []
+    if (!names) return []
+    if (names.from === "")
+      return this.index.namelessWith(new Set([owl("Ontology")])).flatMap(element => {
+        const [name] = this.index.namesIn(this.index.rangeOf(element))
+        if (name?.iri !== owl("Ontology")) return []
+        const about = `${this.layout.nameFor(rdf("about"))}="${this.layout.valueFor(names.to)}"`
+        return [{ at: name.end, removed: "", added: ` ${about}` }]
+      })
     return this.index.about(new Set([names.from])).flatMap(element => {
       const places = this.index.namesIn(this.index.rangeOf(element))
       const subject = places.find(({ attribute }) => attribute === "about" || attribute === "ID")
