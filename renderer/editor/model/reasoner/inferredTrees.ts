@@ -27,6 +27,7 @@ import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { viewModeOf } from "../trees/hierarchySources.ts"
 import type { EditorScreenModel } from "../types.ts"
+import { contradictsItself } from "./consistency.ts"
 import { findSnapshot, startReasoning } from "./reasoningWork.ts"
 
 /** The tree or list of each kind of entity as the chosen reasoner sees it. */
@@ -140,11 +141,15 @@ export const inferredTreeGroup: ScreenGroup<InferredTreeGroup> = {
       try {
         const answer = await request.answer(findTree(request, kind, reasoner, isTooMuch ? "ELK" : type))
         if (!answer) return
-        const reason = answer.inconsistent ? inconsistencyMessage({ inconsistency: answer }) : refusal(answer)
-        if (reason) notifyUser(reason, "error")
-        if (answer.inconsistent)
-          request.set({ consistencyResult: { consistent: false, isConsistent: false } })
-        show(reason || answer.timeout ? [] : (listIn(answer, "hierarchy") ?? []))
+        const reason = refusal(answer)
+        if (answer.inconsistent) {
+          // The pane says so itself; one notice is enough.
+          if (!contradictsItself(get())) {
+            request.set({ consistencyResult: { consistent: false, isConsistent: false } })
+            get().tellInconsistency(inconsistencyMessage({ inconsistency: answer }))
+          }
+        } else if (reason) notifyUser(reason, "error")
+        show(answer.inconsistent || reason || answer.timeout ? [] : (listIn(answer, "hierarchy") ?? []))
       } catch (error) {
         if (isReasoningCancelled(error)) return
         console.error(`[Dashboard] Failed to load the inferred tree of ${kind}:`, error)

@@ -165,6 +165,15 @@ test.each([
   expect(model().isConsistencyLoading).toBe(false)
 })
 
+test("the inferred tree tells of a contradiction once, with the way to its explanation", async () => {
+  const { model } = openProject({ [views]: () => ({ success: false, inconsistent: true, message: "No." }) })
+  await model().loadInferredClassHierarchy()
+  const [notice] = vi.mocked(notificationService.notify).mock.lastCall!
+  expect(notice).toMatchObject({ message: "No.", actions: [{ label: "Explain" }] })
+  await model().loadInferredClassHierarchy()
+  expect(notices).toHaveLength(1)
+})
+
 test("the notice of a contradiction leads to its explanation and stays until it is mended", async () => {
   const answer = { consistent: false }
   const { model, sent } = openProject({
