@@ -1,4 +1,3 @@
-import { ImportQueuePosition } from "../../accounts/library/ImportQueuePosition.tsx"
 import { cancelExport } from "../../browserHost/exportDownload.ts"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
@@ -6,6 +5,7 @@ import { Spinner } from "../../ui/Spinner.tsx"
 import { useDelayedSpinner } from "../../ui/useDelayedSpinner.ts"
 import { useClaimedPlace } from "../../ui/useFreePlace.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import { ImportQueuePosition } from "./ImportQueuePosition.tsx"
 
 /** Work of the server that goes on while the user does, in the corners of the window. */
 export function ProgressChips() {

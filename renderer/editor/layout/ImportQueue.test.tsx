@@ -1,11 +1,11 @@
 import { act, render, screen } from "@testing-library/react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
+import { refuse, type TestServer, testServer } from "../../accounts/testServer.ts"
 import {
   attachReasoningJobTopics,
   detachReasoningJobTopics,
 } from "../../editing/reasoning/reasoningJobTopics.ts"
-import { refuse, type TestServer, testServer } from "../testServer.ts"
 import { ImportQueuePosition } from "./ImportQueuePosition.tsx"
 import { ImportQueueStats } from "./ImportQueueStats.tsx"
 
