@@ -80,6 +80,11 @@ test("an edit overtakes what the reasoner has found, until it runs again", async
   expect(model().isReasonerOutdated).toBe(true)
   await model().startReasoner()
   expect(model().isReasonerOutdated).toBe(false)
+  // It may have begun without this one.
+  const run = model().startReasoner()
+  model().followEdit()
+  await run
+  expect(model().isReasonerOutdated).toBe(true)
 })
 
 test("a refusal fails the run with its text, and is no empty result", async () => {

@@ -91,6 +91,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
     const mends = createEditDebounce(() => void get().recheckConsistency())
     /** An edit came while a classification ran, which may not have taken it in. */
     let isRerunDue = false
+    let editsHeard = 0
 
     function forgetEdits(): void {
       edits.cancel()
@@ -99,8 +100,9 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
     }
 
     /** False when the ontology contradicts itself: nothing sensible follows then. */
-    function show(request: ScreenRequest, { result, trees, axioms }: Classified): boolean {
-      request.set({ reasonerBundle: result, isReasonerOutdated: false })
+    function show(request: ScreenRequest, found: Classified, editsBefore: number): boolean {
+      const { result, trees, axioms } = found
+      request.set({ reasonerBundle: result, isReasonerOutdated: editsHeard > editsBefore })
       get().reportDowngradedWarning(result)
       if (result.inconsistent) {
         const { issues = [], message } = result
@@ -161,9 +163,10 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
             metadata?.axiomCount ?? metadata?.logicalAxiomCount,
           ),
         })
+        const editsBefore = editsHeard
         try {
           const found = await request.answer(classify(request, selectedReasoner))
-          if (!found || !show(request, found)) return
+          if (!found || !show(request, found, editsBefore)) return
           await Promise.all([loadMissingTrees(get()), loadInferredLists(request, found)])
           const isShown = request.set(({ hierarchyViewModes }) => ({
             hierarchyViewModes: { ...hierarchyViewModes, Classes: "inferred" },
@@ -245,6 +248,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
       },
 
       followEdit() {
+        editsHeard++
         const { isReasonerSynced, isReasonerRunning, reasonerBundle } = get()
         if (reasonerBundle) set({ isReasonerOutdated: true })
         if (!isReasonerSynced || !isReasonerRunning) {
@@ -261,9 +265,10 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
         isRerunDue = isReasonerLoading
         if (isReasonerLoading) return
         const request = startReasoning(get(), "reclassification")
+        const editsBefore = editsHeard
         try {
           const found = await request.answer(classify(request, selectedReasoner))
-          if (found && show(request, found)) await loadInferredLists(request, found)
+          if (found && show(request, found, editsBefore)) await loadInferredLists(request, found)
         } catch (error) {
           if (isReasoningCancelled(error)) return
           console.error("[Dashboard] Auto-sync: Reasoner update failed", error)
