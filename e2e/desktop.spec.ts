@@ -122,6 +122,7 @@ test("developer tools and undo belong to the application, not to the page", asyn
 test("an export goes into the file that the user chooses", async ({ window: page, desktop, server }) => {
   const projectId = await createUnsavedChange(server)
   const path = join(documents, "exported.ttl")
+  await desktop.control.openFile(saveDocument("bottle.ttl"))
   const finished = page.evaluate(
     id =>
       new Promise(resolve => {
@@ -134,7 +135,8 @@ test("an export goes into the file that the user chooses", async ({ window: page
       }),
     projectId,
   )
-  await expect.poll(() => desktop.control.dialog()).toMatchObject({ type: "save" })
+  const proposal = join(documents, "wine.ttl")
+  await expect.poll(() => desktop.control.dialog()).toMatchObject({ type: "save", proposal })
   await desktop.control.answerDialog(path)
   expect(await finished).toBe("downloadOntologyComplete")
   await expect.poll(() => existsSync(path) && readFileSync(path, "utf8")).toContain("Red and white")

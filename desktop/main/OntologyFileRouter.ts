@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs"
-import { basename, resolve } from "node:path"
+import { basename, dirname, resolve } from "node:path"
 import { isOntologyFilePath } from "../../protocol/ontologyFiles.ts"
 import type { FocusFilePayload, OntologyFilePayload } from "../../protocol/records.ts"
 import type { DesktopEvents } from "../../protocol/requestChannels.ts"
@@ -23,6 +23,8 @@ interface FileReceiver {
  * a project: until then a file is delivered with its content every time, afterwards it only comes to the front.
  */
 export class OntologyFileRouter {
+  /** Where the user's files lie, once one is known: dialogs begin there. */
+  folder = ""
   readonly #receiver: FileReceiver
   #activeOntologyFilePath = ""
   /** Everything that was active at some time, so that a file of the command line is offered only until then. */
@@ -53,6 +55,7 @@ export class OntologyFileRouter {
   openOntologyFileFromPath(path: string): void {
     const filePath = resolve(path)
     if (!isOntologyFilePath(filePath) || !existsSync(filePath)) return
+    this.folder = dirname(filePath)
     if (this.isActiveOntologyFile(filePath)) {
       this.sendFocusExistingFile(filePath)
       return

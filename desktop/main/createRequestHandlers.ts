@@ -1,4 +1,4 @@
-import { basename, extname, join } from "node:path"
+import { basename, dirname, extname, join } from "node:path"
 import { app, type BrowserWindow, dialog, Notification, type OpenDialogOptions, shell } from "electron"
 import { UPLOAD_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
 import type { DesktopConfig, UpdateInstallResult } from "../../protocol/records.ts"
@@ -49,6 +49,7 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
     async "file:open"() {
       const path = await choosePath({
         title: "Open Ontology File",
+        defaultPath: files.folder,
         properties: ["openFile"],
         filters: [
           { name: "Ontology Files", extensions: [...UPLOAD_EXTENSIONS] },
@@ -56,6 +57,7 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
         ],
       })
       if (!path) return null
+      files.folder = dirname(path)
       return files.isActiveOntologyFile(path)
         ? files.sendFocusExistingFile(path)
         : readOntologyFilePayload(path)
@@ -63,7 +65,7 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
     async "file:saveAs"({ content, defaultName }) {
       const options = {
         title: "Save Ontology File",
-        defaultPath: defaultName || "ontology.owl",
+        defaultPath: join(files.folder, defaultName || "ontology.owl"),
         // The text has its format already: another ending would only hide it.
         filters: [
           { name: "Ontology File", extensions: [extname(defaultName ?? "").slice(1) || "owl"] },
@@ -75,6 +77,7 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
         ? dialog.showSaveDialog(owner, options)
         : dialog.showSaveDialog(options))
       if (canceled || !filePath) return null
+      files.folder = dirname(filePath)
       await saveTextFile(filePath, content)
       return filePath
     },
