@@ -36,3 +36,21 @@ test("the text that somebody has typed stays until the log knows the next one", 
   await openText().removeUnknown()
   expect(await readdir(folder)).toEqual(["content"])
 })
+
+test("a text that is written while a save ends has what was saved", async () => {
+  const path = join(await temporaryFolder(), "content")
+  await writeFile(path, stored)
+  const { ontology } = parseOntology(stored)
+  let isSaving = true
+  const text = new StoredText(path, "functional", ontology, {
+    inForce: () => "edited",
+    isWriting: () => isSaving,
+    async settled() {
+      isSaving = false
+      await text.save(() => {})
+    },
+    readEdits: async () => [],
+  })
+  ontology.add({ type: "Declaration", kind: "Class", entity: "http://x.org/Tea" })
+  expect(Buffer.from(await text.now(() => {})).toString()).toContain("Tea")
+})

@@ -212,8 +212,12 @@ export class StoredText {
 
   /** What a save would write now. `begin` is called at the moment whose state that is. */
   async now(begin: () => void): Promise<Uint8Array> {
-    const { made } = await this.#next(begin)
-    return made.text
+    const since = this.#since
+    const next = await this.#next(begin).catch(error => {
+      if (since === this.#since) throw error
+    })
+    // After a save that came in between, the text before it would lack what has been saved.
+    return next && since === this.#since ? next.made.text : this.now(begin)
   }
 
   async #next(begin: () => void) {
