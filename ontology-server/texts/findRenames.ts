@@ -27,6 +27,7 @@ export function findRenames(ontology: Ontology, difference: TextDifference): Ren
   const former = namesIn(surplus)
   if (former.size === 0 || missing.length === 0) return { names: new Map(), isAll: false }
   const latter = namesIn(missing)
+  for (const name of former.keys()) latter.delete(name)
   for (const name of former.keys()) if (ontology.isNamedBeside(name, nothing)) former.delete(name)
   const isNew = new Set(missing)
   for (const name of latter.keys()) if (ontology.isNamedBeside(name, isNew)) latter.delete(name)

@@ -501,6 +501,17 @@ test("RDF/XML: a renamed class and property keep all that is said about them, ho
   expect(patched(rdfXml, "rdfxml", change)).toBe(expected)
 })
 
+test("two things are renamed at once, in all that is said of nodes without names too", () => {
+  const notes = Array.from(
+    { length: 60 },
+    (_, index) => `# ${index}\n[] :by :Ann ; :on :T${index} ; :as [ a :Cook ] .\n`,
+  )
+  const text = `@prefix : <http://x.org/#> .\n:Ann a :Cook .\n${notes.join("")}`
+  const expected = text.replaceAll(":Ann", ":Bob").replaceAll(":Cook", ":Chef")
+  const change: Change = ontology => differenceOf(ontology, parseOntology(expected, "turtle").ontology)
+  expect(patched(text, "turtle", change)).toBe(expected)
+})
+
 test("RDF/XML: a name that is no word of XML stands where any may", () => {
   const change: Change = ontology => {
     const removed = naming(ontology, "mine")
