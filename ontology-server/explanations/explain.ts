@@ -34,11 +34,13 @@ export type ThreadMessage =
 
 /** Finds out from which axioms a statement follows, in a thread of its own that ends with the signal. */
 export async function explain(
-  { ontologies, konclude }: ReasonedOntology,
+  reasoned: ReasonedOntology,
   question: Question,
   signal: AbortSignal,
 ): Promise<Explanation> {
+  await reasoned.readImports()
   signal.throwIfAborted()
+  const { ontologies, konclude } = reasoned
   const packed = ontologies.map(ontology => ontology.pack(false))
   const task: ExplanationTask = { ...question, ontologies: packed, hasKonclude: konclude !== undefined }
   const thread = startThread(new URL("./explainThread.ts", import.meta.url), { workerData: task })

@@ -20,6 +20,7 @@ import type {
   ReasoningOptions,
   Relations,
 } from "./ReasoningEngine.ts"
+import { readThroughImports } from "./readThroughImports.ts"
 import { TOP } from "./Taxonomy.ts"
 import { unknownToKonclude } from "./unknownToKonclude.ts"
 
@@ -115,6 +116,9 @@ export class ReasonedOntology {
   readonly #mind: SharedMind
   #kept = new Map<Effort, Reasoned>()
   #version = ""
+  /** What the statements mean that only make sense with the imports, at one version. */
+  readonly #throughImports = Ontology.of()
+  #readVersion = ""
 
   /** Undefined as long as nobody has asked for conclusions. */
   static of(open: OpenOntology): ReasonedOntology | undefined {
@@ -179,6 +183,7 @@ export class ReasonedOntology {
     this.#forgetOld()
     const known = this.#kept.get(effort)
     if (known) return known
+    await this.readImports()
     const version = this.#version
     const start = performance.now()
     const { conclusions, shortfalls } = await this.#work(effort, signal, enough)
@@ -400,9 +405,26 @@ export class ReasonedOntology {
     this.#mind.current = undefined
   }
 
+  /** Before anything is asked about `ontologies`. */
+  async readImports(): Promise<void> {
+    this.#forgetOld()
+    if (this.#readVersion === this.#version) return
+    const version = this.#version
+    const found = Ontology.of(await inSlices(readThroughImports(this.#stated)))
+    // The same ontology each time: the engine then only thinks about what has changed.
+    const last = this.#throughImports
+    for (const axiom of [...last.axioms()]) if (!found.has(axiom)) last.remove(axiom)
+    for (const axiom of found.axioms()) last.add(axiom)
+    this.#readVersion = version
+  }
+
   /** The ontology itself, then its imports. */
-  get ontologies(): Ontology[] {
+  get #stated(): Ontology[] {
     return [this.#open.ontology, ...this.#open.imports.map(({ ontology }) => ontology)]
+  }
+
+  get ontologies(): Ontology[] {
+    return this.#throughImports.size === 0 ? this.#stated : [...this.#stated, this.#throughImports]
   }
 
   /** The statements that count, to be gone through again and again. */
@@ -423,7 +445,7 @@ export class ReasonedOntology {
 
   #forgetOld(): void {
     const version = [
-      ...this.ontologies.map(ontology => `${numberOf(ontology)}.${ontology.revision}`),
+      ...this.#stated.map(ontology => `${numberOf(ontology)}.${ontology.revision}`),
       ...this.#open.missingImports,
     ].join()
     if (version === this.#version) return

@@ -231,6 +231,27 @@ test("imports count from the first question on, and those that are missing are n
   })
 })
 
+test("what a property is may stand in an import alone", async () => {
+  const { ask, project } = await testServer()
+  const text = (name: string, rest: string) =>
+    `@prefix : <http://x#> . @prefix owl: <http://www.w3.org/2002/07/owl#> . @prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+    <http://x.org/${name}> a owl:Ontology ${rest}`
+  const { id, fileIds } = await project("Friends", {
+    "words.ttl": text(
+      "words",
+      ". :likes a owl:ObjectProperty ; rdfs:range :Person . :Person owl:disjointWith :Stone . :Stone a owl:Class .",
+    ),
+    "people.ttl": text(
+      "people",
+      "; owl:imports <http://x.org/words> . :kim a owl:NamedIndividual ; :likes :rock . :rock a :Stone .",
+    ),
+  })
+  const path = `/plugin-service/api/reasoner/${id}--${fileIds[1]}`
+  expect((await ask("POST", `${path}/consistency`, {})).body).toMatchObject({ isConsistent: false })
+  const { causes } = (await ask("POST", `${path}/explain-inconsistency`, {})).body
+  expect(causes[0].axioms).toContain("kim likes rock")
+})
+
 const pets = `SubClassOf(:Pet ObjectUnionOf(:Cat :Dog)) SubClassOf(:Cat :Animal) SubClassOf(:Dog :Animal)`
 
 /** Nothing but Konclude knows what follows when everything is linked with everything. */
