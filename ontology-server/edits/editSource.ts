@@ -63,7 +63,16 @@ export async function checkSource(
  * Makes the changes of a checked text; undefined when there were none. A text in the format of the ontology's file is kept as it was
  * typed, with its comments.
  */
-export async function applySource(
+export function applySource(
+  open: OpenOntology,
+  checked: CheckedSource,
+  shown: SourceText,
+  note: ChangeNote,
+): Promise<AppliedChange | undefined> {
+  return open.withText(() => apply(open, checked, shown, note))
+}
+
+async function apply(
   open: OpenOntology,
   { changes, version, typed, format, oldSize, newSize }: CheckedSource,
   shown: SourceText,

@@ -172,8 +172,7 @@ export class OpenOntology {
   /** What it has of private drafts, the latest last. */
   readonly #publishedTexts: PublishedText[] = []
   #lastSave: Promise<unknown> = Promise.resolve()
-  /** The last time that somebody's comments or layout came into the text. */
-  #textChange: Promise<unknown> = Promise.resolve()
+  #lastTyping: Promise<unknown> = Promise.resolve()
   #saveCount = 0
 
   private constructor(
@@ -205,7 +204,7 @@ export class OpenOntology {
       new DraftText(this, base, {
         log,
         logPath: path,
-        inTurn: work => this.#changeText(work),
+        inTurn: work => this.withText(() => this.#changeText(work)),
         newVersion: () => this.#newVersion(),
       })
   }
@@ -717,19 +716,26 @@ export class OpenOntology {
     return isLaidOut ? "laid out" : "edited"
   }
 
+  /**
+   * For a change that comes with a text: nobody gets a text while only one of both is there, or their next save would take the typed
+   * comments away.
+   */
+  withText<Result>(work: () => Promise<Result>): Promise<Result> {
+    const done = this.#lastTyping.then(work)
+    this.#lastTyping = done.catch(() => {})
+    return done
+  }
+
   /** The text in the format of the stored file, as a save would write it now. */
   async text(): Promise<{ readonly bytes: Uint8Array; readonly version: number }> {
-    for (;;) {
-      // Typed comments come after their version: nobody may take the former text for the new one.
-      const textChange = this.#textChange
-      await textChange
-      let version = this.sourceVersion
-      const begin = () => {
-        version = this.sourceVersion
-      }
-      const bytes = await (this.draftText ?? this.#text).now(begin)
-      if (textChange === this.#textChange) return { bytes, version }
+    const typing = this.#lastTyping
+    await typing
+    let version = this.sourceVersion
+    const begin = () => {
+      version = this.sourceVersion
     }
+    const bytes = await (this.draftText ?? this.#text).now(begin)
+    return typing === this.#lastTyping ? { bytes, version } : this.text()
   }
 
   /** The text from which the next save goes on. */
@@ -764,13 +770,14 @@ export class OpenOntology {
     read: () => Promise<TextsToMerge | undefined>,
     publishes?: PublishedText,
   ): Promise<void> {
-    await this.#changeText(async () => {
+    const merge = async () => {
       const texts = await read()
       if (!texts) return
       const since = this.ontology.changesFromNow()
       const text = await mergeTexts(texts, this.format, this.ontology)
       await this.#type(text, since, this.#newVersion(), true, publishes)
-    })
+    }
+    await this.withText(() => this.#changeText(merge))
     this.#tellOfText(user)
   }
 
@@ -801,8 +808,7 @@ export class OpenOntology {
       this.#refuseClosed()
       return work()
     })
-    this.#textChange = changing.catch(() => {})
-    this.#lastSave = this.#textChange
+    this.#lastSave = changing.catch(() => {})
     await changing
     this.#touched(this.id)
   }
