@@ -200,6 +200,23 @@ test("typed comments outlive edits that come while they are saved", async () => 
   expect((await source("turtle")).content.match(/^# .*$/gm)).toEqual(comments)
 })
 
+test("whoever reads a text at the moment of somebody's save takes none of their comments away", async () => {
+  const { source, save } = await serverWithPets()
+  const type = ({ content, sourceVersion }: Awaited<ReturnType<typeof source>>, name: string) =>
+    save(`${content}# ${name}.\n:${name} a owl:Class .\n`, "turtle", { expectedSourceVersion: sourceVersion })
+  const comments: string[] = []
+  for (let round = 0; round < 12; round++) {
+    const before = await source("turtle")
+    const saving = type(before, `A${round}`)
+    let seen = before
+    while (seen.sourceVersion === before.sourceVersion) seen = await source("turtle")
+    const statuses = [(await type(seen, `B${round}`)).status, (await saving).status]
+    expect(statuses).toEqual([200, 200])
+    comments.push(`# A${round}.`, `# B${round}.`)
+  }
+  expect((await source("turtle")).content.match(/^# .*$/gm)).toEqual(comments)
+})
+
 test("whom the text does not name any more is gone", async () => {
   const { source, save, read } = await serverWithPets(`${pets}:tom a :Cat .\n`)
   const { content } = await source("turtle")

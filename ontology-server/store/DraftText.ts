@@ -65,6 +65,7 @@ export class DraftText {
 
   async #fromShared(begin: () => void): Promise<Buffer> {
     const { format, ontology } = this.#draft
+    await this.#base.shared.typingEnded()
     const { text, since } = await this.#base.shared.storedText()
     return textFor(text, format, () => {
       begin()
@@ -93,6 +94,7 @@ export class DraftText {
     if (!this.isBehind) return
     await this.#hands.inTurn(async () => {
       const typing = await this.typings.read()
+      await shared.typingEnded()
       const version = shared.sourceVersion
       if (!typing) return
       const { text: latest } = await shared.storedText()
@@ -107,6 +109,7 @@ export class DraftText {
     await this.#hands.inTurn(async () => {
       const former = await this.typings.readPublished(upTo)
       if (!former) return
+      await shared.typingEnded()
       const version = shared.sourceVersion
       const { text: latest } = await shared.storedText()
       const typing = await this.typings.read()

@@ -726,10 +726,19 @@ export class OpenOntology {
     return done
   }
 
+  /** From then on, until somebody else's turn, the text has all that was typed up to the latest version. */
+  async typingEnded(): Promise<void> {
+    let typing: Promise<unknown>
+    do {
+      typing = this.#lastTyping
+      await typing
+    } while (typing !== this.#lastTyping)
+  }
+
   /** The text in the format of the stored file, as a save would write it now. */
   async text(): Promise<{ readonly bytes: Uint8Array; readonly version: number }> {
+    await this.typingEnded()
     const typing = this.#lastTyping
-    await typing
     let version = this.sourceVersion
     const begin = () => {
       version = this.sourceVersion
