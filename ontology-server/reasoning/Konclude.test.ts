@@ -67,6 +67,12 @@ test.skipIf(!konclude).each([
     "SubClassOf(owl:Thing :A)",
   ],
   [
+    "not at most one",
+    `SubClassOf(:A ObjectComplementOf(ObjectMaxCardinality(1 :r :B))) SubClassOf(:A ObjectAllValuesFrom(:s :B))
+     EquivalentClasses(:C ObjectIntersectionOf(:D ObjectAllValuesFrom(:s :A)))`,
+    "SubClassOf(:A :C)",
+  ],
+  [
     "chains that run in circles",
     "SubObjectPropertyOf(ObjectPropertyChain(:t ObjectInverseOf(:r)) :r)",
     "SubObjectPropertyOf(:t :r)",

@@ -4,11 +4,12 @@ import { mkdtemp, open, readFile, rm } from "node:fs/promises"
 import { platform, tmpdir } from "node:os"
 import { delimiter, join } from "node:path"
 import { setImmediate as nextTurn } from "node:timers/promises"
-import type { ClassExpression, Individual, Iri, OwlAxiom } from "../owl/axioms.ts"
+import type { ClassExpression, Individual, Iri, Literal, OwlAxiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { readOntology } from "../owl/readOntology.ts"
 import { owl, rdf, rdfs, standardDatatypes, xsd } from "../owl/vocabulary.ts"
 import { functionalWriter } from "../owl/writeFunctional.ts"
+import { readValue } from "./dataValues.ts"
 import { inclusionsOf } from "./inclusionsOf.ts"
 import { aboutProperties, Knowledge } from "./Knowledge.ts"
 import { mentions } from "./mentions.ts"
@@ -168,7 +169,7 @@ async function writeQuestions(path: string, axioms: Iterable<OwlAxiom>, signal: 
       const written = asClassAxiom(axiom)
       if (!written || hasMisread(written)) continue
       if (aboutProperties.has(written.type)) ofProperties.push(written)
-      else for (const each of withoutLimitsBelow(written)) lines.push(lineOf(each))
+      else for (const each of withPlainLimits(written)) lines.push(lineOf(each))
       if (lines.length >= writtenAtOnce) await flush()
     }
     const { outside } = new Knowledge(ofProperties)
@@ -242,7 +243,7 @@ export function hasUnknownValues(part: unknown): boolean {
   if (typeof part === "string")
     return unknownDatatypes.has(part) || unknownFacets.has(part) || misreadRanges.has(part)
   if (typeof part !== "object" || part === null) return false
-  if (isLiteral(part)) return unknownDatatypes.has(part.datatype) || isMisread(part)
+  if (isLiteral(part)) return unknownDatatypes.has(part.datatype) || isMisread(part) || isMalformed(part)
   const isCount =
     "type" in part &&
     "cardinality" in part &&
@@ -254,6 +255,11 @@ export function hasUnknownValues(part: unknown): boolean {
 
 function isLiteral(part: object): part is { readonly value: string; readonly datatype: Iri } {
   return "datatype" in part && "value" in part
+}
+
+/** It sees no contradiction in "old" as an age. */
+function isMalformed(literal: Literal & { readonly datatype: Iri }): boolean {
+  return knownDatatypes.has(literal.datatype) && readValue(literal) === undefined
 }
 
 /** It takes 1.5 for an integer, and all fractions of an enumeration for one value. */
@@ -318,19 +324,23 @@ function asClassAxiom({ annotations: _, ...axiom }: OwlAxiom): OwlAxiom | undefi
 
 const limits: ReadonlySet<string> = new Set(["ObjectMaxCardinality", "ObjectExactCardinality"])
 
-/** From "what has at most one … is a …" Konclude now and then concludes too much, but not when it is put the other way round. */
-function withoutLimitsBelow(axiom: OwlAxiom): readonly OwlAxiom[] {
+/**
+ * From "what has at most one … is a …" Konclude now and then concludes too much, but not when it is put the other way round. So it does
+ * from "not at most one", but not from "at least two".
+ */
+function withPlainLimits(axiom: OwlAxiom): readonly OwlAxiom[] {
   const inclusions = mentions(axiom, limits) ? inclusionsOf(axiom) : undefined
-  if (!inclusions?.some(([lower]) => mentions(lower, limits))) return [axiom]
-  return inclusions.map(([lower, upper]) =>
-    mentions(lower, limits)
+  if (!inclusions) return [axiom]
+  return inclusions.map(([lower, upper]) => {
+    const affirmed = oppositeOf(oppositeOf(upper))
+    return mentions(lower, limits)
       ? {
           type: "SubClassOf",
           subClass: owl("Thing"),
-          superClass: { type: "ObjectUnionOf", operands: [oppositeOf(lower), upper] },
+          superClass: { type: "ObjectUnionOf", operands: [oppositeOf(lower), affirmed] },
         }
-      : { type: "SubClassOf", subClass: lower, superClass: upper },
-  )
+      : { type: "SubClassOf", subClass: lower, superClass: affirmed }
+  })
 }
 
 function only(individual: Individual): ClassExpression {

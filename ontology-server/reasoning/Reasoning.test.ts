@@ -7,6 +7,7 @@ import { owl } from "../owl/vocabulary.ts"
 import { OpenOntology } from "../store/OpenOntology.ts"
 import { axiomsIn } from "../testAxioms.ts"
 import { temporaryFolder } from "../testServer.ts"
+import { Konclude } from "./Konclude.ts"
 import { OwnEngine } from "./OwnEngine.ts"
 import { ReasonedOntology, type SharedMind } from "./ReasonedOntology.ts"
 import { Reasoning } from "./Reasoning.ts"
@@ -47,5 +48,20 @@ test("a named class stands where a query about it finds it", async () => {
     const { answer } = await reasoned.place(name, signal)
     expect([name, answer]).toEqual([name, await mind.engine!.query(name)])
   }
+  mind.engine?.close()
+})
+
+const konclude = Konclude.find()
+
+test.skipIf(!konclude)("a contradiction is found where nothing else could follow", async () => {
+  const ontology = Ontology.of(
+    axiomsIn(`DataPropertyRange(:code DatatypeRestriction(xsd:string xsd:length "3"^^xsd:integer))
+      DataPropertyAssertion(:code :tom "long")`),
+  )
+  const mind: SharedMind = {}
+  const tools = { newEngine: () => new OwnEngine(), konclude }
+  const reasoned = new ReasonedOntology({ ontology, imports: [], missingImports: [] }, tools, mind)
+  const { conclusions } = await reasoned.reason("HERMIT", new AbortController().signal)
+  expect(conclusions.isConsistent).toBe(false)
   mind.engine?.close()
 })

@@ -13,6 +13,8 @@ import { BOTTOM, TOP } from "./Taxonomy.ts"
 /** With more pairs of individuals it is only found out that two names mean the same where Konclude itself says so. */
 const mostPairs = 2000
 
+const contradiction = subClass(owl("Thing"), owl("Nothing"))
+
 /** So many questions are asked one by one. */
 const few = 3
 
@@ -37,6 +39,10 @@ export async function findMissing(
     const statements = await inSlices(openStatements(current, worlds, isAffected))
     const equalities = openEqualities(current, worlds)
     const known = inquiry.confirmed.length
+    if (worlds.length === 0 && statements.length + equalities.length === 0) {
+      // No question would show it.
+      return (await inquiry.whichFollow([contradiction])).size > 0 ? classify(inquiry.confirmed) : current
+    }
     if (worlds.length > 0 && statements.length <= few && equalities.length === 0) {
       await Promise.all(statements.map(statement => inquiry.whichFollow([statement])))
       if (inquiry.confirmed.length === known) {
@@ -61,7 +67,6 @@ export async function findMissing(
       return current
     }
     if (round === 0) {
-      const contradiction = subClass(owl("Thing"), owl("Nothing"))
       // Where there is a world or can be exceptions, there is no contradiction.
       const mayContradict = worlds.length === 0 && open.length === groups.length
       if (mayContradict && (await inquiry.whichFollow([contradiction])).size > 0) {

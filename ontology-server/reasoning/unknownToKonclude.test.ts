@@ -18,6 +18,7 @@ test("what Konclude overlooks is left out, where it may matter", () => {
   const disjoint = `SubClassOf(:Cat DataHasValue(:name "Rex")) DataPropertyAssertion(:breed :rex "Rex")
     DisjointDataProperties(:name :breed)`
   expect(leftOutOf(disjoint)).toEqual(["DisjointDataProperties"])
+  expect(leftOutOf('DataPropertyAssertion(:age :rex "old"^^xsd:integer)')).toEqual(["DataPropertyAssertion"])
   const range = "DataPropertyRange(:born xsd:date) SubDataPropertyOf(:seen :born)"
   expect(leftOutOf(range)).toEqual([])
   expect(leftOutOf(`${range} SubClassOf(:Cat DataSomeValuesFrom(:seen xsd:integer))`)).toEqual([
