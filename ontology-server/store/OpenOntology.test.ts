@@ -436,6 +436,23 @@ test("edits go on when somebody deletes the log, and nothing is lost but the way
   }
 })
 
+test("a stored file that somebody deletes while its ontology is open is written again", async () => {
+  const { restart, contentOf, folders } = await ontologies()
+  const open = await restart().open("a")
+  await open.commit({ added: [food], removed: [] }, note)
+  await rm(join(folders.get("a")!, "content"))
+  const { bytes } = await open.text()
+  await open.save()
+  expect(await contentOf("a")).toBe(Buffer.from(bytes).toString())
+  const again = await restart().open("a")
+  expect([again.ontology.has(food), again.ontology.has(pizza), again.unsavedCount]).toEqual([true, true, 0])
+  const [edit] = again.history.nextUndos(1)
+  await again.step("undo", edit!, await again.contentOf(edit!), { user: desktopUser })
+  await again.save()
+  expect(await contentOf("a")).toContain("Declaration(Class(:Pizza))")
+  expect(await contentOf("a")).not.toContain("SubClassOf")
+})
+
 test.each<[what: string, content: string, comesBack: Axiom]>([
   [
     "a declaration",

@@ -6,6 +6,7 @@ import { inUtf8 } from "../owl/decodeText.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { readOntology } from "../owl/readOntology.ts"
+import { writeOntology } from "../owl/writeOntology.ts"
 import { changeText, isTextOf, layOutText, prepareText } from "../texts/changeText.ts"
 import { differenceFrom } from "../texts/readBack.ts"
 import { applyEdits, opposite, type TextEdit, textEdit } from "../texts/TextEdit.ts"
@@ -221,8 +222,11 @@ export class StoredText {
   }
 
   async #next(begin: () => void) {
+    const file = await readExisting(this.#path)
+    if (!file && this.#typed === undefined)
+      return { stored: Buffer.alloc(0), ...(await this.#replaceLost(begin)) }
     // A text in another encoding is in UTF-8 from now on.
-    const stored = inUtf8(await readFile(this.#path))
+    const stored = inUtf8(file ?? Buffer.alloc(0))
     const sign = signOf(stored)
     if (this.#firstFingerprint !== undefined) this.#fingerprints.set(sign, this.#firstFingerprint)
     this.#firstFingerprint = undefined
@@ -310,6 +314,14 @@ export class StoredText {
     return attempt!
   }
 
+  /** Somebody has deleted the file; the ontology is still here. */
+  async #replaceLost(begin: () => void) {
+    const attempt = await this.#attempt(begin, async () => {
+      return { text: await writeOntology(this.#ontology, this.#format), edits: [] }
+    })
+    return attempt!
+  }
+
   /** `work` begins with the ontology as it is at the moment, and must have taken from it all that it needs when it first waits. */
   async #attempt(begin: () => void, work: (moment: Moment) => Promise<NewText | undefined>): Attempt {
     while (this.#changes.isWriting()) await this.#changes.settled()
@@ -326,6 +338,15 @@ export class StoredText {
 }
 
 type Attempt = Promise<{ readonly moment: Moment; readonly made: NewText } | undefined>
+
+async function readExisting(path: string): Promise<Buffer | undefined> {
+  try {
+    return await readFile(path)
+  } catch (error) {
+    if (error instanceof Error && "code" in error && error.code === "ENOENT") return undefined
+    throw error
+  }
+}
 
 function signOf(text: Uint8Array): string {
   return `${text.length}-${crc32(text).toString(36)}`
