@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "@playwright/test"
@@ -119,28 +119,47 @@ test("developer tools and undo belong to the application, not to the page", asyn
     .toEqual({ keys: ["Y", "z"], actions: ["undo", "redo", "redo", "undo"] })
 })
 
-test("an export goes into the file that the user chooses", async ({ window: page, desktop, server }) => {
+test("an export goes into the file that the user chooses, and asks before it undoes another program's changes", async ({
+  window: page,
+  desktop,
+  server,
+}) => {
   const projectId = await createUnsavedChange(server)
   const path = join(documents, "exported.ttl")
-  await desktop.control.openFile(saveDocument("bottle.ttl"))
-  const finished = page.evaluate(
-    id =>
-      new Promise(resolve => {
-        addEventListener(
-          "message",
-          ({ data }) => data.type.startsWith("downloadOntology") && resolve(data.type),
-        )
-        const request = { projectId: id, filename: "wine.ttl", format: "turtle", requestId: 1 }
-        window.vscode?.postMessage({ type: "downloadOntology", ...request })
-      }),
-    projectId,
-  )
   const proposal = join(documents, "wine.ttl")
-  await expect.poll(() => desktop.control.dialog()).toMatchObject({ type: "save", proposal })
-  await desktop.control.answerDialog(path)
-  expect(await finished).toBe("downloadOntologyComplete")
-  await expect.poll(() => existsSync(path) && readFileSync(path, "utf8")).toContain("Red and white")
+  const exportAgain = async () => {
+    const outcome = page.evaluate(exportWine, projectId)
+    await expect.poll(() => desktop.control.dialog()).toMatchObject({ type: "save", proposal })
+    await desktop.control.answerDialog(path)
+    return { outcome }
+  }
+  await desktop.control.openFile(saveDocument("bottle.ttl"))
+  const first = await exportAgain()
+  expect(await first.outcome).toBe("downloadOntologyComplete")
+  expect(readFileSync(path, "utf8")).toContain("Red and white")
+
+  writeFileSync(path, "# Pulled from others")
+  const second = await exportAgain()
+  await expect
+    .poll(() => desktop.control.dialog())
+    .toMatchObject({ message: expect.stringContaining("is there already") })
+  await desktop.control.answerDialog("Replace")
+  await expect
+    .poll(() => desktop.control.dialog())
+    .toMatchObject({ message: expect.stringContaining("Another program has changed") })
+  await desktop.control.answerDialog("Cancel")
+  expect(await second.outcome).not.toBe("downloadOntologyComplete")
+  expect(readFileSync(path, "utf8")).toBe("# Pulled from others")
 })
+
+/** Runs in the page; gives the type of the answer. */
+function exportWine(projectId: string): Promise<string> {
+  return new Promise(resolve => {
+    addEventListener("message", ({ data }) => data.type.startsWith("downloadOntology") && resolve(data.type))
+    const request = { projectId, filename: "wine.ttl", format: "turtle", requestId: 1 }
+    window.vscode?.postMessage({ type: "downloadOntology", ...request })
+  })
+}
 
 async function openInEditor(page: Page): Promise<void> {
   await page.getByText("Cellar").click()

@@ -13,6 +13,8 @@ export interface Settings {
   localProfile: LocalProfile
   desktopSecretsSealed: string
   desktopSecretsPlain: Readonly<Record<string, string>>
+  /** Of the user's files, by their paths. */
+  fileSigns: Readonly<Record<string, string>>
 }
 
 export interface SettingsStore {

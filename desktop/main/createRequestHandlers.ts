@@ -1,10 +1,19 @@
 import { basename, dirname, extname, join } from "node:path"
-import { app, type BrowserWindow, dialog, Notification, type OpenDialogOptions, shell } from "electron"
+import {
+  app,
+  type BrowserWindow,
+  dialog,
+  type MessageBoxOptions,
+  Notification,
+  type OpenDialogOptions,
+  shell,
+} from "electron"
 import { UPLOAD_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
 import type { DesktopConfig, UpdateInstallResult } from "../../protocol/records.ts"
 import type { AutoUpdater } from "../services/AutoUpdater.ts"
 import type { SyncManager } from "../services/SyncManager.ts"
 import type { Supervisor } from "./Backend.ts"
+import { KnownFiles } from "./KnownFiles.ts"
 import type { OntologyFileRouter } from "./OntologyFileRouter.ts"
 import { readOntologyFilePayload } from "./readOntologyFilePayload.ts"
 import type { RequestHandlers } from "./registerRequestChannels.ts"
@@ -33,6 +42,8 @@ interface HandlerParts {
 export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
   const { store, sealed, files, sync, updater, supervisor, readConfig, mainWindow } = parts
 
+  const knownFiles = new KnownFiles(store)
+
   /** In development the services run outside of this application, and nobody here could start them. */
   const ensure = (name: "Fuseki" | "Swrl", port: number | undefined) =>
     supervisor?.[`ensure${name}`]() ?? { running: true, port: port ?? 0 }
@@ -43,6 +54,23 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
       ? dialog.showOpenDialog(owner, options)
       : dialog.showOpenDialog(options))
     return canceled ? undefined : filePaths[0]
+  }
+
+  async function mayReplaceChanges(path: string): Promise<boolean> {
+    const options: MessageBoxOptions = {
+      type: "warning",
+      message: `Another program has changed “${basename(path)}”`,
+      detail:
+        "It is not as Kelvarin Studio first read or last wrote it. Replacing it takes away what your ontology lacks.",
+      buttons: ["Replace", "Cancel"],
+      defaultId: 1,
+      cancelId: 1,
+    }
+    const owner = mainWindow()
+    const { response } = await (owner
+      ? dialog.showMessageBox(owner, options)
+      : dialog.showMessageBox(options))
+    return response === 0
   }
 
   return {
@@ -58,6 +86,7 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
       })
       if (!path) return null
       files.folder = dirname(path)
+      await knownFiles.noteRead(path)
       return files.isActiveOntologyFile(path)
         ? files.sendFocusExistingFile(path)
         : readOntologyFilePayload(path)
@@ -78,11 +107,16 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
         : dialog.showSaveDialog(options))
       if (canceled || !filePath) return null
       files.folder = dirname(filePath)
+      if ((await knownFiles.isChanged(filePath)) && !(await mayReplaceChanges(filePath))) return null
       await saveTextFile(filePath, content)
+      await knownFiles.noteWritten(filePath)
       return filePath
     },
     "file:getActivePath": () => files.activePath,
-    "file:setActivePath": path => files.setActivePath(path),
+    async "file:setActivePath"(path) {
+      files.setActivePath(path)
+      await knownFiles.noteRead(path)
+    },
     "file:clearActivePath": () => files.setActivePath(""),
 
     "auth:get": () => sealed.readToken(),
