@@ -1,5 +1,6 @@
 import { ArrowRight, FileText } from "lucide-react"
 import { useId } from "react"
+import { listExtensions } from "../../../protocol/ontologyFiles.ts"
 import { Button } from "../../ui/Button.tsx"
 import { CheckBox } from "../../ui/CheckBox.tsx"
 import { chooseOnEnter } from "../../ui/chooseOnEnter.ts"
@@ -7,8 +8,6 @@ import { Select } from "../../ui/Select.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { StepButtons, StepHeading } from "./StepParts.tsx"
 import type { MergeWizardState } from "./useMergeWizard.ts"
-
-const accepted = ".owl,.rdf,.ttl,.n3,.nt,.jsonld"
 
 /** Which file is merged, and where the result goes. */
 export function ChooseSource({
@@ -45,13 +44,11 @@ export function ChooseSource({
       />
       <label className="flex cursor-pointer flex-col items-center gap-1 rounded-lg border border-dashed border-line-strong px-4 py-5 focus-within:outline-2 focus-within:outline-accent hover:bg-hover">
         <span className="font-medium text-accent">Choose file</span>
-        <span className="text-sm text-faint">
-          Supported formats: OWL, RDF/XML, Turtle, N-Triples, JSON-LD
-        </span>
+        <span className="text-sm text-faint">Supported formats: {listExtensions()}</span>
         <input
           type="file"
           className="sr-only"
-          accept={accepted}
+          accept={listExtensions()}
           onKeyDown={chooseOnEnter}
           onChange={event => {
             const [picked] = event.target.files ?? []
