@@ -61,7 +61,7 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
       type: "warning",
       message: `Another program has changed “${basename(path)}”`,
       detail:
-        "What is new in it would be lost. To keep that, cancel and bring it into your ontology first: File > Merge Ontologies.",
+        "What your ontology lacks of it would be lost. To keep that, cancel and bring it in first: File > Merge Ontologies.",
       buttons: ["Replace", "Cancel"],
       defaultId: 1,
       cancelId: 1,
