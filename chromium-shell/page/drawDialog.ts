@@ -114,6 +114,8 @@ export function drawNotification(title: string, body: string): void {
   const { host, root } = addHost()
   const notice = element("aside", { textContent: `${title}\n${body}`, role: "status" })
   notice.style.whiteSpace = "pre-wrap"
+  // It may cover what the user needs just now.
+  notice.addEventListener("click", () => host.remove())
   root.append(notice)
   shownNotice?.remove()
   shownNotice = host
