@@ -250,6 +250,14 @@ test("trying out all cases after an edit finds what single questions find, nearl
   expect(complete / needed).toBeGreaterThan(0.85)
 })
 
+test("no world is made of a million cells", () => {
+  const axioms = axiomsIn(`SubClassOf(:Animal ObjectMinCardinality(1000000 :has :Cell))
+    SubClassOf(:Animal ObjectUnionOf(:Cat :Dog)) SubClassOf(:Cat :Pet) SubClassOf(:Dog :Pet)`)
+  const reasoner = new Reasoner([Ontology.of(axioms).snapshot()])
+  reasoner.considerCases()
+  expect(reasoner.conclusions.outside).toHaveLength(1)
+})
+
 test("somebody is related to whom they are related to in every case", () => {
   const axioms =
     axiomsIn(`ClassAssertion(ObjectUnionOf(ObjectHasValue(:likes :b) ObjectHasValue(:loves :b)) :a)

@@ -13,6 +13,9 @@ export interface Scene {
   readonly apart: number
 }
 
+/** There is no time for it, or more to it than worlds can tell. */
+export class Unsure extends Error {}
+
 /** What may be tried out: that a thing belongs to a concept, or that two things are the same. */
 export type Case =
   { readonly thing: number; readonly concept: number } | { readonly one: number; readonly other: number }

@@ -1,10 +1,13 @@
 import { NOTHING } from "./Concepts.ts"
 import type { Exclusions } from "./Exclusions.ts"
 import { NEXT, ruleKinds, X, Y } from "./Rules.ts"
-import { linkedTo, type Scene } from "./Scene.ts"
+import { linkedTo, type Scene, Unsure } from "./Scene.ts"
 import { LINK, type Thing } from "./World.ts"
 
 const { SUBCLASS, TOGETHER, SOME, SEVERAL, AFTER, SELF, INDIVIDUAL } = ruleKinds
+
+/** Each is told apart from all others. */
+const mostOfAKind = 500
 
 /** An individual matters to what was taken for a question about classes alone. */
 export class NeedsIndividuals extends Error {}
@@ -128,6 +131,7 @@ export class WorldRules {
   }
 
   #make(thing: Thing, property: number, filler: number, count: number, behind: number): void {
+    if (count > mostOfAKind) throw new Unsure()
     const { world, properties, apart } = this.#scene
     const made: number[] = []
     for (let index = 0; index < count; index++) {

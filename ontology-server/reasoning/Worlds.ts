@@ -7,7 +7,7 @@ import { crossLinks, LikeThings } from "./LikeThings.ts"
 import { inverseOf } from "./Properties.ts"
 import { PropertyTable } from "./PropertyTable.ts"
 import { NEXT, ruleKinds, X, Y } from "./Rules.ts"
-import { type Cases, isApart, type Scene } from "./Scene.ts"
+import { type Cases, isApart, type Scene, Unsure } from "./Scene.ts"
 import { EVENT, events, LINK, type Thing, World } from "./World.ts"
 import { WorldLimits } from "./WorldLimits.ts"
 import { NeedsIndividuals, WorldRules } from "./WorldRules.ts"
@@ -40,9 +40,6 @@ interface Ground {
 
 /** More take too much memory. */
 const mostChoiceSets = 500_000
-
-/** There is no time for it, or more to it than worlds can tell. */
-class Unsure extends Error {}
 
 /**
  * Looks for worlds in which all that an ontology says is true: with something of a kind, with what that needs, and so on. Where
