@@ -23,7 +23,7 @@ export function named(ontology: Ontology): NamedOntology {
 }
 
 /** What two ontologies have, and where they disagree. */
-export function analyzeMerge(source: Ontology, target: Ontology): MergeAnalysis {
+export function analyzeMerge(source: Ontology, target: Ontology): Omit<MergeAnalysis, "targetVersion"> {
   const overlap = findOverlap(source, target)
   const conflicts = conflictsIn(overlap)
   const sides = { source: named(source), target: named(target) }

@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs"
-import type { MergeAnalysis, MergeCopy } from "../../protocol/routes/merging.ts"
+import type { MergeCopy } from "../../protocol/routes/merging.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
 import { ontologyBytes } from "../owl/ontologyText.ts"
@@ -26,7 +26,7 @@ export interface MergeReport {
 
 /** Both ontologies may be very large, so all of this happens in a thread of its own. */
 export const threadTasks = {
-  analyze(target: PackedOntology, file: MergedFile): MergeAnalysis {
+  analyze(target: PackedOntology, file: MergedFile): ReturnType<typeof analyzeMerge> {
     return analyzeMerge(read(file), new Ontology(target))
   },
 

@@ -47,6 +47,38 @@ test("a file is merged into the open ontology in one step, which undo takes back
   expect(await readdir(join(server.dataFolder, "incoming"))).toEqual([])
 })
 
+test("a merge takes nothing back that was changed after the analysis", async () => {
+  const server = await testServer()
+  const wine = `:Wine a owl:Class ; rdfs:label "Wine" .`
+  const { id, fileIds } = await server.project("Food", { "food.ttl": `${target} ${wine}` })
+  const pid = `${id}--${fileIds[0]}`
+  const analyze = async () =>
+    (await server.ask("POST", `/api/projects/${pid}/merge/analyze`, form())).body.targetVersion
+  const execute = (targetVersion: number, strategy: string, content = source) => {
+    const fields = { strategy, targetVersion: String(targetVersion) }
+    return server.ask("POST", `/api/projects/${pid}/merge/execute`, form(fields, content))
+  }
+  const rename = (name: string, label: string) =>
+    server.ask("POST", `/api/ontology/mutations/${pid}`, {
+      ops: [{ type: "updateClassLabel", iri: `http://x#${name}`, label }],
+    })
+  const version = await analyze()
+  await rename("Wine", "Red wine")
+  await rename("Beer", "Stout")
+  const refused = { status: 409, body: { code: "CHANGED_SINCE_ANALYSIS", error: /“Stout”\. Nothing/ } }
+  expect(await execute(version, "REPLACE_DUPLICATES")).toMatchObject(refused)
+  // The file still has what somebody has just taken away.
+  expect(await execute(version, "SIMPLE_UNION", `${target} ${wine}`)).toMatchObject({
+    status: 409,
+    body: { error: /“Stout”, “Red wine”|“Red wine”, “Stout”/ },
+  })
+  expect(await textOf(server, pid)).toContain("Stout")
+  expect(await execute(version, "SIMPLE_UNION")).toMatchObject({ status: 200, body: { axiomsReplaced: 0 } })
+  expect((await execute(await analyze(), "REPLACE_DUPLICATES")).status).toBe(200)
+  expect(await textOf(server, pid)).not.toContain("Stout")
+  expect((await execute(3, "SIMPLE_UNION", `${food}:New a owl:Class .`)).status).toBe(409)
+})
+
 test("another file is saved at once, and a new one leaves the target alone", async () => {
   const server = await testServer()
   const { id, fileIds } = await server.project("Food", { "food.ttl": target, "drinks.ttl": target })

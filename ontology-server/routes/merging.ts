@@ -8,6 +8,7 @@ import { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
 import { receiveForm } from "../http/receiveForm.ts"
 import { startFile } from "../http/startFile.ts"
+import { Analysed } from "../merging/Analysed.ts"
 import { defaultSuffix, type MergeChoices } from "../merging/mergeChanges.ts"
 import type { MergedFile, MergeReport, threadTasks } from "../merging/mergeThread.ts"
 import { formats, type OntologyFormat } from "../owl/formats.ts"
@@ -47,6 +48,7 @@ export function mergeRoutes(router: Router, services: Services): void {
   const { projects, access, drafts, desktopMode, dataFolder } = services
   const folder = join(dataFolder, "merged")
   const copies = new Map<string, MergedCopy>()
+  const analysed = new Analysed()
   // What an earlier run left behind belongs to nobody any more.
   const ready = rm(folder, { recursive: true, force: true }).then(() => mkdir(folder, { recursive: true }))
   services.underWay.add(ready.catch(error => console.error("Merged ontologies have no folder:", error)))
@@ -87,7 +89,8 @@ export function mergeRoutes(router: Router, services: Services): void {
       access.require(projects.projectOf(params.id), user, "read")
       return withFile(request, async (file, form) => {
         const { open } = await targetOf(params.id, query, form, user, false)
-        return inThread("analyze", open.ontology.pack(false), file)
+        const targetVersion = analysed.note(open)
+        return { ...(await inThread("analyze", open.ontology.pack(false), file)), targetVersion }
       })
     },
     { reads: true },
@@ -104,6 +107,7 @@ export function mergeRoutes(router: Router, services: Services): void {
         targetProjectId,
       })
       const choices = readChoices(form)
+      const targetVersion = Number(form.text("targetVersion", "0"))
       const outputFileName = query.text("outputFileName", "").trim()
       if (outputFileName !== "") {
         const fileName = freeName(params.id, outputFileName, user)
@@ -120,6 +124,7 @@ export function mergeRoutes(router: Router, services: Services): void {
       const change = await open.commitLarge(
         async (packed, format) => {
           const merged = await inThread("merge", packed, format, file, choices)
+          if (targetVersion) analysed.refuseOverwriting(open, targetVersion, merged.edit.ontology)
           report = merged.report
           return merged.edit
         },

@@ -8,7 +8,10 @@ export interface MergeRoutes {
     body: FormData
     answer: MergeAnalysis
   }
-  /** The form holds the file, and then what `MergeChoices` name. */
+  /**
+   * The form holds the file, and then what `MergeChoices` name. With the `targetVersion` of an analysis it is refused (409,
+   * `changedSinceAnalysis`) when it would take back what was changed since.
+   */
   "POST /api/projects/{id}/merge/execute": {
     query: MergeTarget & { outputFileName?: string }
     body: FormData
@@ -22,6 +25,9 @@ interface MergeTarget {
   readonly targetProjectId?: string
   readonly targetFileName?: string
 }
+
+/** The `code` of such a refusal. */
+export const changedSinceAnalysis = "CHANGED_SINCE_ANALYSIS"
 
 export type MergeStrategy = "SIMPLE_UNION" | "REPLACE_DUPLICATES" | "KEEP_BOTH" | "MANUAL_RESOLUTION"
 
@@ -45,6 +51,8 @@ export interface MergeConflict {
 export type Beneath = Readonly<Record<string, readonly string[]>>
 
 export interface MergeAnalysis {
+  /** Of what the file was compared with. */
+  readonly targetVersion: number
   readonly sourceClassCount: number
   readonly sourcePropertyCount: number
   readonly sourceIndividualCount: number

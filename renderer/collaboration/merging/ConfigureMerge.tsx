@@ -28,7 +28,7 @@ const strategies: readonly (readonly [MergeStrategy, label: string, description:
 
 /** What becomes of entities that both ontologies describe. */
 export function ConfigureMerge({ wizard }: { readonly wizard: MergeWizardState }) {
-  const { analysis, strategy, setStrategy, suffix, setSuffix, busy, error, merge, setStep } = wizard
+  const { analysis, strategy, setStrategy, suffix, setSuffix, busy, error, isOutdated, setStep } = wizard
   const name = useId()
   const hasConflicts = (analysis?.conflicts.length ?? 0) > 0
   return (
@@ -67,18 +67,29 @@ export function ConfigureMerge({ wizard }: { readonly wizard: MergeWizardState }
       )}
       {strategy === "MANUAL_RESOLUTION" && hasConflicts && <MergeConflictPanel wizard={wizard} />}
       <StepButtons error={error}>
-        <Button disabled={busy === "merging"} onClick={() => setStep(2)}>
+        <Button disabled={busy !== null} onClick={() => setStep(2)}>
           Back
         </Button>
-        <Button
-          look="primary"
-          busy={busy === "merging"}
-          disabled={busy === "merging"}
-          icon={<GitMerge size={14} />}
-          onClick={() => void merge()}
-        >
-          {busy === "merging" ? "Merging..." : "Execute Merge"}
-        </Button>
+        {isOutdated ? (
+          <Button
+            look="primary"
+            busy={busy === "analyzing"}
+            disabled={busy !== null}
+            onClick={() => void wizard.analyze()}
+          >
+            {busy === "analyzing" ? "Analyzing..." : "Analyze Again"}
+          </Button>
+        ) : (
+          <Button
+            look="primary"
+            busy={busy === "merging"}
+            disabled={busy === "merging"}
+            icon={<GitMerge size={14} />}
+            onClick={() => void wizard.merge()}
+          >
+            {busy === "merging" ? "Merging..." : "Execute Merge"}
+          </Button>
+        )}
       </StepButtons>
     </>
   )

@@ -20,6 +20,8 @@ export interface MergeChoices {
   readonly strategy: MergeStrategy
   readonly suffix: string
   readonly chosen: ChosenActions
+  /** What the user has chosen by. */
+  readonly targetVersion: number | undefined
 }
 
 const DOWNLOAD_TIMEOUT = 300_000
@@ -49,7 +51,7 @@ export function executeMerge(
   projectId: string,
   file: File,
   destination: MergeDestination,
-  { strategy, suffix, chosen }: MergeChoices,
+  { strategy, suffix, chosen, targetVersion }: MergeChoices,
 ): Promise<MergeResult> {
   const body = new FormData()
   body.append("file", file)
@@ -58,6 +60,7 @@ export function executeMerge(
   if (strategy === "KEEP_BOTH" && suffix) body.append("renameSuffix", suffix)
   if (strategy === "MANUAL_RESOLUTION")
     body.append("conflictResolutions", JSON.stringify(buildConflictResolutions(chosen, suffix)))
+  if (targetVersion) body.append("targetVersion", String(targetVersion))
   const output = destination.kind === "newFile" ? destination.fileName.trim() : ""
   const query = { ...targetQuery(projectId, destination), ...(output && { outputFileName: output }) }
   return apiClient.request("POST /api/projects/{id}/merge/execute", {

@@ -17,6 +17,7 @@ const conflict = (name: string, entityType = "Class"): MergeConflict => ({
   targetDefinition: `${name} old`,
 })
 const analysis: MergeAnalysis = {
+  targetVersion: 5,
   sourceClassCount: 3,
   sourcePropertyCount: 0,
   sourceIndividualCount: 0,
@@ -103,7 +104,7 @@ test("from a file over its conflicts to the merged ontology", async () => {
   expect(screen.getByText("and 4 more")).toBeTruthy()
   expect(screen.queryByText("Axioms Replaced:")).toBeNull()
   const sent: FormData = request.mock.lastCall![1].body
-  expect([...sent.keys()]).toEqual(["file", "strategy", "conflictResolutions"])
+  expect([...sent.keys()]).toEqual(["file", "strategy", "conflictResolutions", "targetVersion"])
   expect(onMergeComplete).toHaveBeenCalledWith("p", false, undefined)
 })
 
@@ -136,6 +137,25 @@ test("an analysis that ends after the choice has changed is dropped; a merge cou
   await waitFor(() => expect(onMergeComplete).toHaveBeenCalled())
   rerender(wizard(onMergeComplete))
   expect(screen.getByText("Select Source Ontology")).toBeTruthy()
+})
+
+test("when others have changed the same since the analysis, the user looks again", async () => {
+  render(wizard())
+  await chooseFile()
+  request.mockResolvedValueOnce(analysis)
+  await click("Analyze")
+  await click("Configure Merge")
+  const refusal = { error: "There were changes to “Ale”.", code: "CHANGED_SINCE_ANALYSIS" }
+  request.mockRejectedValueOnce(new ApiError("Failed", 409, refusal))
+  await click("Execute Merge")
+  await screen.findByText("Merge failed: There were changes to “Ale”.")
+  request.mockResolvedValueOnce({ ...analysis, targetVersion: 6 })
+  await click("Analyze Again")
+  await click("Configure Merge")
+  request.mockResolvedValueOnce(result)
+  await click("Execute Merge")
+  await screen.findByText("Merge Completed Successfully!")
+  expect(request.mock.lastCall![1].body.get("targetVersion")).toBe("6")
 })
 
 test("whoever has closed the wizard still hears that the merge failed", async () => {

@@ -1,9 +1,15 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react"
 import type { AppliedChange } from "../../../protocol/changes.ts"
-import type { MergeAnalysis, MergeResult, MergeStrategy } from "../../../protocol/routes/merging.ts"
+import {
+  changedSinceAnalysis,
+  type MergeAnalysis,
+  type MergeResult,
+  type MergeStrategy,
+} from "../../../protocol/routes/merging.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import { downloadBlob } from "../../core/downloadBlob.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import { readField } from "../../core/readField.ts"
 import { type ChosenActions, defaultSuffix } from "./mergeConflicts.ts"
 import {
   analyzeMerge,
@@ -50,6 +56,8 @@ export function useMergeWizard({
   const [suffix, setSuffix] = useState(lastSuffix)
   const [chosen, setChosen] = useState<ChosenActions>({})
   const [error, setError] = useState<string | null>(null)
+  /** Others have changed meanwhile what the merge would change. */
+  const [isOutdated, setOutdated] = useState(false)
   /** Grows with each choice that makes an answer under way one about something else. */
   const question = useRef(0)
   const tellEditor = useEffectEvent(onMergeComplete)
@@ -85,6 +93,7 @@ export function useMergeWizard({
       const found = await analyzeMerge(projectId, file, destination)
       if (question.current !== own) return
       setAnalysis(found)
+      setOutdated(false)
       setStep(2)
     } catch (failure) {
       console.error("Error analyzing ontologies:", failure)
@@ -103,6 +112,7 @@ export function useMergeWizard({
         strategy: usedStrategy,
         suffix,
         chosen,
+        targetVersion: analysis?.targetVersion,
       })
       if (destination.kind === "newFile") {
         await storeNewFile(merged.targetProjectId, destination.fileName)
@@ -113,6 +123,7 @@ export function useMergeWizard({
     } catch (failure) {
       console.error("Error merging ontologies:", failure)
       const reason = apiErrorText(failure, "Unknown error")
+      setOutdated(readField(readField(failure, "data"), "code") === changedSinceAnalysis)
       if (isOpen.current) setError(`Merge failed: ${reason}`)
       else notificationService.error("Merge failed", reason)
     } finally {
@@ -165,6 +176,7 @@ export function useMergeWizard({
     chosen,
     setChosen,
     error,
+    isOutdated,
     analyze,
     merge,
     download,
