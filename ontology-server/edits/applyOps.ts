@@ -18,17 +18,19 @@ import { relateAllDisjoint } from "./relatingClasses.ts"
 /** So many are made before anybody notices. */
 const mostOps = 500
 
-/** Makes typed edits, one on top of the other, as one change set: all of them or none. */
+/** Makes typed edits, one on top of the other, as one change set: all of them or none. `id` is that of the change set. */
 export async function applyOps(
   open: OpenOntology,
   ops: readonly EditOp[],
   user: User,
+  id?: string,
 ): Promise<AppliedChange | undefined> {
   const replaced = replacedIn(ops)
   const main = replaced ?? ops[0]
   const subject = main && subjectOf(open, main)
   const origin = {
     user,
+    ...(id !== undefined && { id }),
     ...(subject && { entityIri: subject.iri, entityLabel: subject.name }),
     ...(subject && replaced && { label: `${changeTitle(replaced)} ${subject.name}` }),
   }

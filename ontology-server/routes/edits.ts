@@ -1,7 +1,8 @@
+import { createHash, randomUUID } from "node:crypto"
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { Edited } from "../../protocol/routes/answers.ts"
 import { applyOps } from "../edits/applyOps.ts"
-import { readOp } from "../edits/EditRule.ts"
+import { type EditOp, readOp } from "../edits/EditRule.ts"
 import { newIri, readClass } from "../edits/naming.ts"
 import { relate as relateClass } from "../edits/relatingClasses.ts"
 import { readRelation, relate, retractRelation } from "../edits/relatingProperties.ts"
@@ -35,7 +36,18 @@ export function editRoutes(router: Router, services: Services): void {
     "POST /api/ontology/mutations/{pid}",
     async ({ params, body, user }) => {
       const open = await whenOpen(services, params.pid)
-      return done(await applyOps(open, body.records("ops").map(readOp), user))
+      const ops = body.records("ops").map(readOp)
+      const id = requestId(user.id, body.text("sessionId", ""), ops)
+      const isKnown = open.history.get(id) !== undefined
+      try {
+        return done(await applyOps(open, ops, user, isKnown ? undefined : id))
+      } catch (error) {
+        if (!isKnown) throw error
+        // Whoever has missed the answer asks again for what is there by now.
+        await open.settled()
+        if (open.history.get(id)?.undone.size !== 0) throw error
+        return { success: true, changeSetId: id }
+      }
     },
     { carriesText: true },
   )
@@ -178,6 +190,13 @@ export function editRoutes(router: Router, services: Services): void {
 }
 
 /** The answer to a write; one that changes nothing has no change set. */
+/** The same for the same edits of the same session. */
+function requestId(userId: string, sessionId: string, ops: readonly EditOp[]): string {
+  if (sessionId === "") return randomUUID()
+  const request = JSON.stringify([userId, sessionId, ops])
+  return createHash("sha256").update(request).digest("base64url").slice(0, 22)
+}
+
 export function done(change: AppliedChange | undefined): Edited {
   return { success: true, changeSetId: change?.changeSetId, change }
 }

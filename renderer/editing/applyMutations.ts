@@ -6,11 +6,14 @@ import { refusesEdits, reportPublicEditDisabled } from "../core/editMode.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { readField } from "../core/readField.ts"
 
+/** The last request whose answer got lost. By its session the server knows it again, and applies it once. */
+let unanswered: { readonly request: string; readonly sessionId: string } | undefined
+
 /** The one way of all typed edits to the server. A batch is applied as a whole and undone in one step. */
 export async function applyMutations(
   projectId: string,
   ops: readonly MutationOp[],
-  sessionId = `session_${Date.now()}`,
+  newSessionId = `session_${Date.now()}`,
 ): Promise<void> {
   const draft = isDraftRequestMode()
   const identity = resolveUserIdentity()
@@ -22,11 +25,19 @@ export async function applyMutations(
   }
   const opTypes = ops.map(op => op.type)
   console.log("[MutationService]", projectId, ops.length, draft ? "draft" : "public", opTypes)
+  const sent = JSON.stringify([projectId, draft, ops])
+  const sessionId = unanswered?.request === sent ? unanswered.sessionId : newSessionId
+  unanswered = undefined
   const batch: MutationBatch = { ops, ...identity, sessionId }
   const request = { params: { pid: projectId }, body: batch, edit: ops }
   await apiClient.request("POST /api/ontology/mutations/{pid}", request).catch(error => {
+    if (isLost(error)) unanswered = { request: sent, sessionId }
     throw copyRefusal(error) ?? accessRefusal(error) ?? error
   })
+}
+
+function isLost(error: unknown): boolean {
+  return error instanceof ApiError && (error.status === undefined || error.status >= 500)
 }
 
 /** What the server's refusal of an edit means for the user; undefined for any other failure. */

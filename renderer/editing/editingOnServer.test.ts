@@ -3,7 +3,7 @@ import { editRules } from "../../ontology-server/edits/editRules.ts"
 import { startServer } from "../../ontology-server/main.ts"
 import { temporaryFolder } from "../../ontology-server/testServer.ts"
 import type { MutationOp } from "../../protocol/mutations.ts"
-import { apiClient } from "../core/apiClient.ts"
+import { ApiError, apiClient } from "../core/apiClient.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
 import { mutationService as service } from "./mutationService.ts"
 import { undoRunController } from "./undo/UndoRunController.ts"
@@ -234,6 +234,21 @@ test("an undo whose answer was lost is applied once", async () => {
     kind: "refused",
     message: "Your history changed. Try again.",
   })
+})
+
+test("a new class whose answer was lost is there when it is asked for again", async () => {
+  const ontologyId = await openOntology()
+  const create = () =>
+    service.applyMutations(ontologyId, [{ type: "createClass", iri: iri("Lost"), label: "Lost" }])
+  const { post } = apiClient
+  vi.spyOn(apiClient, "post").mockImplementationOnce(async (...request) => {
+    await post.apply(apiClient, request)
+    throw new ApiError("The server could not be reached.")
+  })
+  await expect(create()).rejects.toThrow("could not be reached")
+  await create()
+  expect((await undoQueueClient.fetchQueue(ontologyId, 5)).steps).toHaveLength(1)
+  await expect(create()).rejects.toThrow("already exists")
 })
 
 test("a refusal tells in words why, and changes nothing", async () => {
