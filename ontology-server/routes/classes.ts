@@ -35,6 +35,7 @@ export function classRoutes(router: Router, services: Services): void {
           topLevelTotal: all.length,
           hierarchyReady: true,
           sourceVersion: open.sourceVersion,
+          ...(open.base && { sharedVersion: open.base.shared.sourceVersion }),
           ...OntologyHeader.of(open).counts,
         }
       }),

@@ -61,6 +61,8 @@ export interface TopLevelClasses extends EntityCounts {
   readonly hierarchyReady: true
   /** Whoever asks the server for what has changed since names it. */
   readonly sourceVersion: number
+  /** In a draft with changes: how new the shared ontology is. */
+  readonly sharedVersion?: number
 }
 
 interface ClassInstance extends Pick<IndividualItem, "id" | "iri" | "label" | "types"> {

@@ -100,6 +100,15 @@ test("whoever comes back names what is known already, and hears no edit twice", 
   expect(since()).toBeUndefined()
 })
 
+test("whoever opens an old draft does not hear of what others did before", () => {
+  const { connectionCallbacks, setCurrentProject, noteVersion } = start()
+  const { client, headersOf } = broker()
+  setCurrentProject("p")
+  connectionCallbacks.onConnected(client, false)
+  noteVersion("p", 10, 90)
+  expect(headersOf.get("/topic/ontology/p")?.since).toBe("90")
+})
+
 test("messages that are none of their topic are not believed, and a lost right is told", () => {
   const errors = vi.spyOn(console, "error").mockImplementation(() => {})
   vi.spyOn(console, "warn").mockImplementation(() => {})

@@ -38,8 +38,11 @@ export interface CollaborationOperations {
    * changed meanwhile.
    */
   setCurrentProject(projectId: string | null, versions?: KnownVersions): KnownVersions
-  /** Tells how old the first answer about the current project is, so that no edit since then is missed. */
-  noteVersion(projectId: string, version: number): void
+  /**
+   * Tells how old the first answer about the current project is, so that no edit since then is missed. In a draft the shared ontology
+   * has a version of its own.
+   */
+  noteVersion(projectId: string, version: number, sharedVersion?: number): void
   addNotification(notice: NewNotification): void
   removeNotification(id: string): void
   clearNotifications(): void
@@ -324,12 +327,12 @@ export function createCollaboration(session: Session): Collaboration {
       return knownBefore
     },
 
-    noteVersion(projectId, version) {
+    noteVersion(projectId, version, sharedVersion = version) {
       if (projectId !== store.getState().currentProjectId || known.isNoted) return
       const { shared, draft } = known
-      known = { shared: Math.max(shared, version), draft: Math.max(draft, version), isNoted: true }
+      known = { shared: Math.max(shared, sharedVersion), draft: Math.max(draft, version), isNoted: true }
       // Edits may have come between the answer and the subscription.
-      if (liveClient()) followEdits(projectId, { shared: version, draft: version })
+      if (liveClient()) followEdits(projectId, { shared: sharedVersion, draft: version })
     },
 
     addNotification: notice => addNotices([notice], notice.durationMs),

@@ -264,7 +264,8 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
           }),
         )
         const version = numberIn(answer, "sourceVersion")
-        if (version !== undefined) get().collaboration?.noteVersion(request.projectId, version)
+        if (version !== undefined)
+          get().collaboration?.noteVersion(request.projectId, version, numberIn(answer, "sharedVersion"))
         return answer ? readTopLevelClasses(answer) : null
       },
 
