@@ -1,7 +1,11 @@
 import { apiClient } from "../core/apiClient.ts"
 import { headerEdit } from "../core/committedChanges.ts"
+import { notificationService } from "../core/notificationService.ts"
 
-/** States an axiom between two class expressions, or puts it in the place of the one with the given id. */
+/**
+ * States an axiom between two class expressions, or puts it in the place of the one with the given id. The user is told, since it may
+ * stand nowhere on the screen.
+ */
 export async function stateGeneralAxiom(
   projectId: string,
   subClass: string,
@@ -17,6 +21,7 @@ export async function stateGeneralAxiom(
       body,
       edit: headerEdit,
     })
+    notificationService.success("Axiom Added", "General class axiom added successfully.")
   } else {
     // The id finds the axiom, wherever it stands by now.
     await apiClient.request("PUT /api/ontology/metadata/{pid}/gci/{index}", {
@@ -24,6 +29,7 @@ export async function stateGeneralAxiom(
       body: { ...body, oldValue: replacedId },
       edit: headerEdit,
     })
+    notificationService.success("Axiom Updated", "General class axiom updated successfully.")
   }
 }
 

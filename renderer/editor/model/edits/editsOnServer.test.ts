@@ -228,7 +228,7 @@ test("siblings become disjoint in one edit, after a question", async () => {
 })
 
 test("a parent moves the tree, however it is stated", async () => {
-  const { model, tree } = await openPizza()
+  const { model, tree, notices } = await openPizza()
   const pid = model().currentProjectId ?? ""
   const edit = (...ops: readonly MutationOp[]) => mutationService.applyMutations(pid, ops)
   await edit({ type: "updateClassLabel", iri: iri("Dessert"), label: "Sweet dish" })
@@ -236,6 +236,7 @@ test("a parent moves the tree, however it is stated", async () => {
   await edit({ type: "addSubClassOf", iri: iri("Soup"), target: typed })
   await expect.poll(() => tree()).toBe("owl:Thing(Food(Pie Pizza Soup) Sweet dish(Pie Soup))")
   await stateGeneralAxiom(pid, "Food", typed)
+  expect(notices).toContain("General class axiom added successfully.")
   await expect.poll(() => tree()).toBe("owl:Thing(Sweet dish(Food(Pie Pizza Soup) Pie Soup))")
 
   for (const label of ["note", "remark"])

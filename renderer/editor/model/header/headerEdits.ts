@@ -132,19 +132,15 @@ export const headerEditGroup: ScreenGroup<HeaderEditGroup> = {
         "Prefix Failed",
       ),
 
-    async addGeneralClassAxiom(subClass, superClass) {
-      await editHeader(get, "Could not add general class axiom.", ({ params }) =>
+    addGeneralClassAxiom: (subClass, superClass) =>
+      editHeader(get, "Could not add general class axiom.", ({ params }) =>
         stateGeneralAxiom(params.pid, subClass, superClass),
-      )
-      notificationService.success("Axiom Added", "General class axiom added successfully.")
-    },
+      ),
 
-    async updateGeneralClassAxiom(edited, subClass, superClass) {
-      await editHeader(get, "Could not update general class axiom.", ({ params }) =>
+    updateGeneralClassAxiom: (edited, subClass, superClass) =>
+      editHeader(get, "Could not update general class axiom.", ({ params }) =>
         stateGeneralAxiom(params.pid, subClass, superClass, axiomValue(edited)),
-      )
-      notificationService.success("Axiom Updated", "General class axiom updated successfully.")
-    },
+      ),
 
     async deleteGeneralClassAxiom(axiom) {
       const value = axiomValue(axiom)
