@@ -16,7 +16,7 @@ import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/proper
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn } from "../trees/actedOn.ts"
-import { entityIriBase } from "../trees/heldEntities.ts"
+import { entityIriBase, heldEntity } from "../trees/heldEntities.ts"
 import type { EditorScreenModel } from "../types.ts"
 
 /** What the dialogs for new entities do with the typed name. A failure carries the text that the dialog shows. */
@@ -96,7 +96,8 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
         throw new Error(apiErrorText(error, `Failed to create ${what}. See console for details.`))
       }
       const isShown = request.set(model => ({
-        ...entity.show?.(model, iri),
+        // After a lost answer the live connection may have told of it already.
+        ...(!heldEntity(model, kind, iri) && entity.show?.(model, iri)),
         ...(parentIri && habits.expandsParent && expanding(model, parentIri)),
       }))
       if (!isShown) return
