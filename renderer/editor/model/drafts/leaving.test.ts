@@ -1,4 +1,5 @@
-import { expect, onTestFinished, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
+import { mutationService } from "../../../editing/mutationService.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
 import { leavingGroup } from "./leaving.ts"
@@ -26,6 +27,17 @@ test("after many edits and savings, Back asks once and Leave leaves at once", as
   window.history.back()
   await expect.poll(() => store.getState().dialogs.leave).toBeDefined()
   expect(window.location.pathname).toBe("/other")
+})
+
+test("whoever leaves right after the first edit is asked", () => {
+  mutationService.setRealTimeSync(false)
+  const onBackToProjects = vi.fn()
+  const store = createEditorScreenStore()
+  store.setState({ currentProjectId: "p", onBackToProjects })
+  store.getState().markAsUnsaved()
+  store.getState().handleBackToProjects()
+  expect(store.getState().dialogs.leave).toBeDefined()
+  expect(onBackToProjects).not.toHaveBeenCalled()
 })
 
 test("nothing is asked once all is saved", async () => {

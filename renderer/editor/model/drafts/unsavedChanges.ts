@@ -65,7 +65,8 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
         forgetConflicts()
         get().followEdit()
         if (!isPublicEditing()) {
-          set({ hasUnsavedChanges: true })
+          // Whoever leaves before they are counted is asked, too.
+          set(({ draftCount }) => ({ hasUnsavedChanges: true, draftCount: Math.max(1, draftCount) }))
           void countLater()
         }
         void checkConflicts()
