@@ -7,6 +7,7 @@ import type {
   ImportStatusRecord,
   LockMessage,
   PresenceMessage,
+  PullRequestNews,
   RemoteEditMessage,
   ShareNotification,
 } from "./records.ts"
@@ -24,7 +25,7 @@ export interface LiveTopics {
   "/topic/queue/stats": { readonly queueStats: ImportQueueFigures }
   "/topic/queue/{pid}": ImportQueueStatus
   /** One was raised, brought up to date or decided about. */
-  "/topic/pull-requests/{pid}": { readonly projectId: string }
+  "/topic/pull-requests/{pid}": PullRequestNews
   "/topic/workspace/{workspaceId}": WorkspaceEvent
   /** Jobs tell only whoever started them. */
   "/topic/dlquery/{jobId}": DlQueryJobUpdate
@@ -167,7 +168,16 @@ export const topicChecks: { readonly [Topic in LiveTopic]: Check<LiveTopics[Topi
     estimatedWaitTimeMs: optional(isNumber),
     message: optional(isText),
   }),
-  "/topic/pull-requests/{pid}": recordOf({ projectId: isText }),
+  "/topic/pull-requests/{pid}": recordOf<PullRequestNews>({
+    projectId: isText,
+    decision: optional(
+      recordOf<NonNullable<PullRequestNews["decision"]>>({
+        title: isText,
+        status: oneOf("APPROVED", "REJECTED", "REVERTED"),
+        reviewer: isText,
+      }),
+    ),
+  }),
   "/topic/workspace/{workspaceId}": recordOf<WorkspaceEvent>({
     type: oneOf("PROJECT_CREATED", "PROJECT_DELETED", "PROJECT_RIGHTS_CHANGED"),
     projectId: isText,

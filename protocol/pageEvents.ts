@@ -6,6 +6,7 @@ import type {
   ImportQueueStatus,
   ImportStatusRecord,
   OntologyFilePayload,
+  PullRequestNews,
   RemoteEditMessage,
   ShareNotification,
 } from "./records.ts"
@@ -36,8 +37,7 @@ export interface PageEvents {
   importStatusUpdate: ImportStatusRecord
   queueStatusUpdate: ImportQueueStatus
   queueStatsUpdate: ImportQueueFigures
-  /** Somebody has raised a pull request or decided about one. */
-  pullRequestsChanged: { readonly projectId: string }
+  pullRequestsChanged: PullRequestNews
   /** The editor is to stop waiting for a file, whatever it waits for. */
   forceCloseLoadingDialog: undefined
   /** Something happened in the user's workspace, such as "PROJECT_CREATED". */

@@ -231,6 +231,17 @@ export interface RemoteEditMessage {
   readonly metadata?: Readonly<Record<string, unknown>>
 }
 
+/** Somebody has raised a pull request or decided about one. */
+export interface PullRequestNews {
+  readonly projectId: string
+  /** Only its author is told. */
+  readonly decision?: {
+    readonly title: string
+    readonly status: "APPROVED" | "REJECTED" | "REVERTED"
+    readonly reviewer: string
+  }
+}
+
 export interface ShareNotification {
   readonly id?: string
   readonly shareId?: string

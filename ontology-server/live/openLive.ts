@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto"
 import type { LiveTopics } from "../../protocol/liveTopics.ts"
-import type { ShareNotification } from "../../protocol/records.ts"
+import type { PullRequestNews, ShareNotification } from "../../protocol/records.ts"
 import type { WebServices } from "../accounts/WebServices.ts"
 import type { Reasoning } from "../reasoning/Reasoning.ts"
 import { type Access, type Right, sameEmail } from "../store/Access.ts"
@@ -34,8 +34,8 @@ export interface LiveServices extends Pick<Live, "accept" | "users" | "close"> {
   /** Tells of the edits of an ontology or draft that has just come into memory. */
   follow(open: OpenOntology): void
   tellShare(share: Omit<ShareNotification, "id" | "timestamp">): void
-  /** Those of an ontology are not what they were. */
-  tellPullRequests(ontologyId: string): void
+  /** Those of an ontology are not what they were. A decision is told to the author. */
+  tellPullRequests(ontologyId: string, decision?: PullRequestNews["decision"], authorId?: string): void
 }
 
 /** Tells people what concerns them as it happens. */
@@ -155,7 +155,10 @@ export function openLive(sources: LiveSources): LiveServices {
     close: () => live.close(),
     presence,
     follow: open => news.follow(open),
-    tellPullRequests: projectId => live.tell("/topic/pull-requests/{pid}", projectId, { projectId }),
+    tellPullRequests(projectId, decision, authorId) {
+      const isFor = ({ id }: User) => authorId === undefined || id === authorId
+      live.tell("/topic/pull-requests/{pid}", projectId, { projectId, decision }, isFor)
+    },
     tellShare(share) {
       const isFor = ({ email }: User) => sameEmail(email, share.sharedWithEmail ?? "")
       live.tell("/user/queue/shares", "", { ...share, id: randomUUID(), timestamp: Date.now() }, isFor)

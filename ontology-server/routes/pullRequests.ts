@@ -38,6 +38,15 @@ export function pullRequestRoutes(router: Router, services: Services): void {
     return result
   }
 
+  const tellAuthor = (
+    { author, title }: PullRequestRecord,
+    status: "APPROVED" | "REJECTED" | "REVERTED",
+    { params, user }: Context<string>,
+  ) => {
+    if (author.id === user.id) return
+    live?.tellPullRequests(params.pid, { title, status, reviewer: user.name }, author.id)
+  }
+
   /** A request that is still as the action needs it, or a refusal. */
   const requestThatIs = async (status: DraftPullRequest["status"], { params }: Context<string>) => {
     const shared = await whenOpen(services, params.pid)
@@ -118,6 +127,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
         const note = context.body.text("reviewNote", "").trim()
         const rejected = { time: new Date().toISOString(), ...(note && { note }) }
         await pullRequests.keep(context.params.pid, { ...request, rejected })
+        tellAuthor(request, "REJECTED", context)
       }),
     { needs: "review" },
   )
@@ -146,7 +156,10 @@ export function pullRequestRoutes(router: Router, services: Services): void {
             ...(note && { note }),
           }),
         )
-        if (!result || !("conflicts" in result)) return { success: true as const, change: result }
+        if (!result || !("conflicts" in result)) {
+          tellAuthor(request, "APPROVED", context)
+          return { success: true as const, change: result }
+        }
         const diff = await readBesideShared(copy, draftDiff)
         const conflicts = {
           ...diff,
@@ -192,6 +205,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
         throw new Refusal("conflict", `Later changes stand in the way: ${reasons.join(" ")}`, { changeSets })
       if (!dryRun && shared.hasTextOf(request.author.id, request.upTo))
         await returnText(await copyOf(services, params.pid, request), request.upTo, isRevert, user)
+      if (!dryRun) tellAuthor(request, isRevert ? "REVERTED" : "APPROVED", context)
       const done = isRevert ? "The pull request was reverted." : "The pull request was applied again."
       const message = dryRun ? "Nothing stands in the way." : done
       return { success: true as const, message, changeSets, change: result.change }

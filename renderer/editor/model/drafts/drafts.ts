@@ -30,6 +30,7 @@ interface DraftGroup {
   }
 }
 
+const decisionWords = { APPROVED: "Approved", REJECTED: "Rejected", REVERTED: "Reverted" } as const
 const DRAFT_COPY_TIMEOUT_MS = 120_000
 const COPY_POLL = 2000
 const DRAFT_COPY_NOT_FOUND_LIMIT = 3
@@ -128,8 +129,15 @@ export const draftGroup: ScreenGroup<DraftGroup> = {
         if (!showPullRequestsButton(model)) return
         const refresh = () => void model.refreshOpenPrCount()
         refresh()
-        const unsubscribe = onPageEvent("pullRequestsChanged", ({ projectId }) => {
-          if (projectId === model.currentProjectId) refresh()
+        const unsubscribe = onPageEvent("pullRequestsChanged", ({ projectId, decision }) => {
+          if (projectId !== model.currentProjectId) return
+          refresh()
+          if (!decision) return
+          const { title, status, reviewer } = decision
+          notificationService.info(
+            `Pull Request ${decisionWords[status]}`,
+            `${reviewer} has ${decisionWords[status].toLowerCase()} “${title}”.`,
+          )
         })
         // While there was no live connection, nobody has told that others raised one.
         window.addEventListener("focus", refresh)
