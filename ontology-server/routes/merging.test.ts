@@ -117,7 +117,16 @@ test("in a draft only its author sees the merge, and nobody merges without the r
   const text = async (user: string, query = "") =>
     String((await server.as(user, "GET", `/api/ontology/files/${pid}/download${query}`)).body)
   expect((await merge("max")).status).toBe(403)
-  expect((await merge("olga", { draft: "true", userId: "olga" })).status).toBe(200)
+  const analyzed = await server.as("olga", "POST", `/api/projects/${pid}/merge/analyze?draft=true`, form())
+  const label = { type: "updateClassLabel", iri: "http://x#Beer", label: "Stout" }
+  await server.as("olga", "POST", `/api/ontology/mutations/${pid}`, { ops: [label] })
+  const inDraft = { draft: "true", userId: "olga", strategy: "REPLACE_DUPLICATES" }
+  const { targetVersion } = analyzed.body
+  expect(await merge("olga", { ...inDraft, targetVersion: String(targetVersion) })).toMatchObject({
+    status: 409,
+    body: { error: /“Stout”/ },
+  })
+  expect((await merge("olga", inDraft)).status).toBe(200)
   expect(await text("olga", "?draft=true")).toContain("Ale")
   expect(await text("olga")).not.toContain("Ale")
   const copy = await server.as(
