@@ -1,6 +1,6 @@
 import { readFile, truncate } from "node:fs/promises"
 import { join } from "node:path"
-import { expect, test } from "vitest"
+import { describe, expect, test } from "vitest"
 import { applySource, checkSource } from "../edits/editSource.ts"
 import type { Axiom } from "../owl/axioms.ts"
 import { rdfs } from "../owl/vocabulary.ts"
@@ -154,6 +154,93 @@ test.each([1, 2])(
     }
   },
 )
+
+describe("a comment stays above the class that was typed with it", () => {
+  const declaration = (name: string) => `Declaration(Class(<http://x#${name}>))`
+  const add = (open: OpenOntology, name: string) =>
+    open.commit(
+      { added: [{ type: "Declaration", kind: "Class", entity: `http://x#${name}` }], removed: [] },
+      { user: mia, label: "Add", operations: [] },
+    )
+  /** Gives what saves the text, so that something else can be done at the same moment. */
+  async function typing(open: OpenOntology, name: string) {
+    const written = await new SourceTexts().written(open, "functional")
+    const text = written.bytes.toString().replace(/\)\s*$/, `# ${name}\n${declaration(name)}\n)\n`)
+    const source = { text, format: "functional", version: written.sourceVersion } as const
+    const checked = await checkSource(open, written, source)
+    return () => applySource(open, checked, written, { user: mia, label: "Type", operations: [] })
+  }
+  const publishAll = (draft: OpenOntology) =>
+    publish(draft, new Map(), { author: mia, label: "Publish", isByAuthor: true })
+  type Act = (shared: OpenOntology, draft: OpenOntology) => Promise<unknown>
+
+  test.each<readonly [string, Act]>([
+    [
+      "others have typed one at the same place",
+      async (shared, draft) => {
+        await (await typing(draft, "A"))()
+        await (await typing(shared, "B"))()
+        await (await typing(shared, "C"))()
+      },
+    ],
+    [
+      "the draft has a new class in the place of one that it does not know yet",
+      async (shared, draft) => {
+        await add(draft, "New")
+        await (await typing(shared, "A"))()
+        await draft.catchUp()
+        expect(Buffer.from((await draft.text()).bytes).toString()).not.toContain("# A")
+        await (await typing(draft, "B"))()
+        await (await typing(shared, "C"))()
+      },
+    ],
+    [
+      "its author types on while the draft is published",
+      async (shared, draft) => {
+        await (await typing(draft, "A"))()
+        const save = await typing(draft, "B")
+        await Promise.all([save(), publishAll(draft)])
+        await (await typing(shared, "C"))()
+      },
+    ],
+    [
+      "the draft has pulled classes that others have added",
+      async (shared, draft) => {
+        await (await typing(draft, "A"))()
+        await add(shared, "New")
+        await pull(draft, new Map(), mia)
+        await (await typing(draft, "B"))()
+        await (await typing(shared, "C"))()
+      },
+    ],
+    [
+      "others type while the draft is pulled",
+      async (shared, draft) => {
+        await (await typing(draft, "A"))()
+        await (await typing(shared, "B"))()
+        const save = await typing(shared, "C")
+        let saving: Promise<unknown> | undefined
+        // By now it has the classes, and not yet the comments.
+        draft.onApplied(() => {
+          saving ??= save()
+        })
+        await pull(draft, new Map(), mia)
+        await saving
+      },
+    ],
+  ])("when %s", async (_, act) => {
+    const server = (await newDraftStore(declaration("Old")))()
+    const [shared, draft] = [await server.shared(), await server.draft()]
+    await act(shared, draft)
+    await publishAll(draft)
+    const text = Buffer.from((await shared.text()).bytes).toString()
+    const declarations = text.match(/^Declaration.*/gm)
+    expect(declarations).toEqual([...new Set(declarations)])
+    expect(text.match(/^# .*\n.*/gm)?.toSorted()).toEqual(
+      ["A", "B", "C"].map(name => `# ${name}\n${declaration(name)}`),
+    )
+  })
+})
 
 test("a kill before the comments of a draft are public leaves them there", async () => {
   const restart = await newDraftStore("Declaration(Class(<http://x#A>))")

@@ -52,6 +52,18 @@ function patiently() {
     ++tries < mostTries ? inSlices(work) : atOnce(work)
 }
 
+/**
+ * Axioms and comments go from one to the other in one turn: nobody types in either meanwhile. Else a comment could come without what it
+ * stands above, and count as known or as published all the same. Without comments nobody has to wait for the shared text.
+ */
+function inTurn<Result>(
+  draft: OpenOntology,
+  work: () => Promise<Result>,
+  hasComments = () => draft.isTyped,
+): Promise<Result> {
+  return draft.withText(() => (hasComments() ? baseOf(draft).shared.withText(work) : work()))
+}
+
 function baseOf({ base }: OpenOntology): DraftBase {
   if (!base) throw new Error("Only a private draft can be published or brought up to date.")
   return base
@@ -103,13 +115,23 @@ export async function withComments(diff: DraftDiff, draft: OpenOntology): Promis
 }
 
 /** Brings to everybody what a draft has changed. The draft learns of it by itself (`OpenOntology.catchUp`). */
-export async function publish(
+export function publish(
+  draft: OpenOntology,
+  choices: Choices,
+  note: PublishingNote,
+): Promise<AppliedChange | Undecided | undefined> {
+  return inTurn(draft, () => publishNow(draft, choices, note))
+}
+
+async function publishNow(
   draft: OpenOntology,
   choices: Choices,
   { author, label, isByAuthor, upTo, ...about }: PublishingNote,
 ): Promise<AppliedChange | Undecided | undefined> {
   const { shared } = baseOf(draft)
   const workOut = patiently()
+  // Later it has what is published now, but without the comments.
+  const latest = draft.isTyped ? await shared.textInTurn() : undefined
   let published: Publishing | Undecided
   let { state } = baseOf(draft)
   do {
@@ -124,7 +146,6 @@ export async function publish(
   } while (baseOf(draft).state !== state)
   if ("conflicts" in published) return published
   const parts = ownParts(draft)
-  const version = shared.sourceVersion
   const publishedUpTo = upTo ?? nextStepTime()
   const change = await shared.commit(published.changes, {
     user: author,
@@ -148,8 +169,7 @@ export async function publish(
       author,
       async () => {
         const typing = await draft.draftText?.typings.read()
-        const isChanged = Math.max(version, shared.textVersion) > (draft.draftText?.typings.version ?? 0)
-        return typing && { ...typing, ...(isChanged && { latest: (await shared.storedText()).text }) }
+        return typing && { ...typing, latest }
       },
       publishes,
     )
@@ -195,7 +215,15 @@ function* publishing(
 }
 
 /** Brings a draft up to date. What its author chose to keep is one step from then on. */
-export async function pull(
+export function pull(
+  draft: OpenOntology,
+  choices: Choices,
+  user: ChangeSet["user"],
+): Promise<AppliedChange | Undecided | undefined> {
+  return inTurn(draft, () => pullNow(draft, choices, user))
+}
+
+async function pullNow(
   draft: OpenOntology,
   choices: Choices,
   user: ChangeSet["user"],
@@ -248,8 +276,10 @@ export async function discard(
 ): Promise<AppliedChange | undefined> {
   const { mine, theirs, steps } = baseOf(draft)
   const settled = () => new Set([...mine, ...theirs, ...steps.axioms()])
-  await draft.draftText?.forget()
-  return draft.settle(() => ({ settled: settled(), wanted: new Set() }), { user, label: "Discard draft" })
+  return inTurn(draft, async () => {
+    await draft.draftText?.forget()
+    return draft.settle(() => ({ settled: settled(), wanted: new Set() }), { user, label: "Discard draft" })
+  })
 }
 
 /** Makes changes that were published, and taken out again, once more in a draft: they are its own again. */
@@ -264,14 +294,17 @@ export async function restore(
   const { label, parts, publishes } = merged.set
   const statesNow = () => new Map([...restored.keys()].map(node => [node, ontology.isStated(node)]))
   const isWanted = (node: number, isStated: boolean) => restored.get(node) !== isStated
-  const change = await draft.settle(() => base.knowing(statesNow(), isWanted), {
-    user,
-    label: `Restore ${label}`,
-    operations: parts.flatMap(({ operations }) => operations),
-    ...(publishes?.request !== undefined && { restores: publishes.request }),
-  })
-  if (publishes) await draft.draftText?.restore(publishes.upTo)
-  return change
+  const restoreNow = async () => {
+    const change = await draft.settle(() => base.knowing(statesNow(), isWanted), {
+      user,
+      label: `Restore ${label}`,
+      operations: parts.flatMap(({ operations }) => operations),
+      ...(publishes?.request !== undefined && { restores: publishes.request }),
+    })
+    if (publishes) await draft.draftText?.restore(publishes.upTo)
+    return change
+  }
+  return inTurn(draft, restoreNow, () => true)
 }
 
 /** Takes the comments of a pull request out of the shared text again, or puts them back. `copy` is the draft as it was raised. */
@@ -282,11 +315,12 @@ export async function returnText(
   user: ChangeSet["user"],
 ): Promise<void> {
   const { shared } = baseOf(copy)
-  await shared.mergeText(user, async () => {
+  const read = async () => {
     const typing = await copy.draftText?.typings.readPublished(upTo)
     if (!typing) return undefined
     const { base, typed } = typing
-    const { text: latest } = await shared.storedText()
+    const latest = await shared.textInTurn()
     return isRevert ? { base: typed, typed: base, latest } : { base, typed, latest }
-  })
+  }
+  await shared.withText(() => shared.mergeText(user, read))
 }

@@ -2,6 +2,7 @@ import type { AxiomChanges } from "../owl/axioms.ts"
 import type { ChangesSince } from "../owl/ChangesSince.ts"
 import { textFor } from "../texts/changeText.ts"
 import { mergeTexts } from "../texts/mergeTexts.ts"
+import { inSlices } from "../timeSlices.ts"
 import type { AppendLog } from "./AppendLog.ts"
 import type { LogRecord } from "./ChangeSet.ts"
 import type { DraftBase } from "./DraftBase.ts"
@@ -12,8 +13,8 @@ import type { OpenOntology } from "./OpenOntology.ts"
 export interface TextHands {
   readonly log: AppendLog<LogRecord, readonly AxiomChanges[]>
   readonly logPath: string
-  /** One text after the other. */
-  readonly inTurn: (work: () => Promise<void>) => Promise<void>
+  /** No other change of the text may run, which is for the caller to see to (`OpenOntology.withText`). */
+  readonly change: (work: () => Promise<void>) => Promise<void>
   /** Gives the time from which on the draft has another text. */
   readonly newVersion: () => string
 }
@@ -65,15 +66,31 @@ export class DraftText {
 
   async #fromShared(begin: () => void): Promise<Buffer> {
     const { format, ontology } = this.#draft
-    await this.#base.shared.typingEnded()
     const { text, since } = await this.#base.shared.storedText()
+    if (this.#base.mine.size > 0 && this.#base.theirs.size > 0) return this.#inSteps(text, since, begin)
     return textFor(text, format, () => {
       begin()
       const { mine, theirs } = this.#base
-      // In a table that both share, what differs twice is the same again.
-      const changed = new Set(since.changed)
-      for (const axiom of [...mine, ...theirs]) if (!changed.delete(axiom)) changed.add(axiom)
-      return { ontology, changed }
+      return { ontology, changed: differing(since.changed, [...mine, ...theirs]) }
+    })
+  }
+
+  /**
+   * First what the draft does not know of others, then its own changes: in one, a class that others have added could be taken for the
+   * former name of a new one here, which would get its comments.
+   */
+  async #inSteps(text: Buffer, { changed }: ChangesSince, begin: () => void): Promise<Buffer> {
+    const { format, ontology } = this.#draft
+    const { mine, theirs } = this.#base
+    const unknown = differing(changed, theirs)
+    const own = new Set(mine)
+    const known = ontology.copy()
+    const since = ontology.changesFromNow()
+    await inSlices(known.toggle(own))
+    const before = await textFor(text, format, () => ({ ontology: known, changed: unknown }))
+    return textFor(before, format, () => {
+      begin()
+      return { ontology, changed: differing(own, since.changed) }
     })
   }
 
@@ -84,7 +101,10 @@ export class DraftText {
 
   /** Goes on from a text that was typed `into` the one that was shown. */
   async type(text: Buffer, into: KnownText, since: ChangesSince, time: string): Promise<void> {
-    await this.typings.type(text, time, this.typings.isTyped ? undefined : into)
+    const { theirs, version } = this.#base
+    // Comments of what the draft does not know yet were not in the text that was shown.
+    const known = theirs.size === 0 ? into : { ...into, version: Math.min(version, into.version) }
+    await this.typings.type(text, time, this.typings.isTyped ? undefined : known)
     this.#known = { since }
   }
 
@@ -92,12 +112,11 @@ export class DraftText {
   async pull(): Promise<void> {
     const { shared } = this.#base
     if (!this.isBehind) return
-    await this.#hands.inTurn(async () => {
+    await this.#hands.change(async () => {
       const typing = await this.typings.read()
-      await shared.typingEnded()
       const version = shared.sourceVersion
       if (!typing) return
-      const { text: latest } = await shared.storedText()
+      const latest = await shared.textInTurn()
       await this.#goOn({ ...typing, latest }, { text: latest, version })
     })
   }
@@ -106,12 +125,11 @@ export class DraftText {
   async restore(upTo: string): Promise<void> {
     const { shared, author } = this.#base
     if (!shared.hasTextOf(author, upTo)) return
-    await this.#hands.inTurn(async () => {
+    await this.#hands.change(async () => {
       const former = await this.typings.readPublished(upTo)
       if (!former) return
-      await shared.typingEnded()
       const version = shared.sourceVersion
-      const { text: latest } = await shared.storedText()
+      const latest = await shared.textInTurn()
       const typing = await this.typings.read()
       const now = typing
         ? { ...typing, version: this.typings.version }
@@ -132,6 +150,13 @@ export class DraftText {
 
   /** But for its axioms, the draft has the shared text again. */
   async forget(): Promise<void> {
-    if (this.typings.isTyped) await this.#hands.inTurn(() => this.typings.forget(this.#hands.newVersion()))
+    if (this.typings.isTyped) await this.#hands.change(() => this.typings.forget(this.#hands.newVersion()))
   }
+}
+
+/** In a table that all share, what differs twice is the same again. */
+function differing(one: Iterable<number>, other: Iterable<number>): ReadonlySet<number> {
+  const changed = new Set(one)
+  for (const axiom of other) if (!changed.delete(axiom)) changed.add(axiom)
+  return changed
 }

@@ -7,6 +7,7 @@ import type { ChangesSince } from "../owl/ChangesSince.ts"
 import { differenceOf } from "../owl/differenceOf.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology, PackedOntology } from "../owl/Ontology.ts"
+import { bufferOn } from "../owl/ontologyTasks.ts"
 import { areMany, mostAtOnce, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
 import { type ReadOntology, readOntology } from "../owl/readOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
@@ -204,7 +205,7 @@ export class OpenOntology {
       new DraftText(this, base, {
         log,
         logPath: path,
-        inTurn: work => this.withText(() => this.#changeText(work)),
+        change: work => this.#changeText(work),
         newVersion: () => this.#newVersion(),
       })
   }
@@ -718,7 +719,7 @@ export class OpenOntology {
 
   /**
    * For a change that comes with a text: nobody gets a text while only one of both is there, or their next save would take the typed
-   * comments away.
+   * comments away. Whoever needs the turns of a draft and of the shared ontology takes the draft's first.
    */
   withText<Result>(work: () => Promise<Result>): Promise<Result> {
     const done = this.#lastTyping.then(work)
@@ -726,25 +727,31 @@ export class OpenOntology {
     return done
   }
 
-  /** From then on, until somebody else's turn, the text has all that was typed up to the latest version. */
-  async typingEnded(): Promise<void> {
-    let typing: Promise<unknown>
-    do {
-      typing = this.#lastTyping
-      await typing
-    } while (typing !== this.#lastTyping)
+  /** The latest turns on which the text depends: a draft's text is made from the shared one. */
+  get #typings(): readonly Promise<unknown>[] {
+    return this.base ? [this.#lastTyping, ...this.base.shared.#typings] : [this.#lastTyping]
+  }
+
+  #isLatest(typings: readonly Promise<unknown>[]): boolean {
+    return this.#typings.every((typing, index) => typing === typings[index])
   }
 
   /** The text in the format of the stored file, as a save would write it now. */
   async text(): Promise<{ readonly bytes: Uint8Array; readonly version: number }> {
-    await this.typingEnded()
-    const typing = this.#lastTyping
+    const typings = this.#typings
+    await Promise.all(typings)
+    if (!this.#isLatest(typings)) return this.text()
     let version = this.sourceVersion
     const begin = () => {
       version = this.sourceVersion
     }
     const bytes = await (this.draftText ?? this.#text).now(begin)
-    return typing === this.#lastTyping ? { bytes, version } : this.text()
+    return this.#isLatest(typings) ? { bytes, version } : this.text()
+  }
+
+  /** The same for whoever has the turn. */
+  async textInTurn(): Promise<Buffer> {
+    return bufferOn(await (this.draftText ?? this.#text).now(() => {}))
   }
 
   /** The text from which the next save goes on. */
@@ -771,8 +778,8 @@ export class OpenOntology {
   }
 
   /**
-   * Brings what was typed elsewhere into the text of the file. It belongs to a step that is made already. `read` is called when no
-   * other text is on its way.
+   * Brings what was typed elsewhere into the text of the file. It belongs to a step that is made already, in the same turn (see
+   * `withText`).
    */
   async mergeText(
     user: ChangeSet["user"],
@@ -786,7 +793,7 @@ export class OpenOntology {
       const text = await mergeTexts(texts, this.format, this.ontology)
       await this.#type(text, since, this.#newVersion(), true, publishes)
     }
-    await this.withText(() => this.#changeText(merge))
+    await this.#changeText(merge)
     this.#tellOfText(user)
   }
 

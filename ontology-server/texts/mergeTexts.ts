@@ -60,9 +60,13 @@ export async function mergeTexts(
 function merge({ base, typed, latest }: TextsToMerge, format: OntologyFormat, ontology: Ontology): Buffer {
   const upToDate = (text: Buffer) => orNothing(() => bringUpToDate(text, format, ontology))
   const laidOut = (text: Buffer) => Buffer.from(layOut(text, format, ontology).text)
-  const mine = upToDate(typed)
   const isAlone = !latest || latest.equals(base) || latest.equals(typed)
-  if (isAlone) return mine ?? laidOut(typed)
+  if (isAlone) return upToDate(typed) ?? laidOut(typed)
+  // What was typed together stays together: a comment, and the new class below it.
+  const joined = joinLines(base, typed, latest)
+  const whole = joined && saysNothingTwice(joined, base, typed, latest, false) && upToDate(joined)
+  if (whole) return whole
+  const mine = upToDate(typed)
   const theirs = upToDate(latest) ?? laidOut(latest)
   const before = upToDate(base)
   // Now all say the same, so that they differ in comments and layout alone.
@@ -76,7 +80,7 @@ function merge({ base, typed, latest }: TextsToMerge, format: OntologyFormat, on
     })
     const merged = mergeSources({ ...comparison, differences }, ({ changedBy }) => changedBy === "me")
     const whole = Buffer.from(merged)
-    const proved = saysNothingTwice(whole, before, mine, theirs) && upToDate(whole)
+    const proved = saysNothingTwice(whole, before, mine, theirs, true) && upToDate(whole)
     if (proved) return proved
   }
   return upToDate(orNothing(() => keepComments(typed, theirs, format, ontology, base)) ?? theirs) ?? theirs
@@ -90,6 +94,37 @@ function orNothing(work: () => Buffer | undefined): Buffer | undefined {
     console.error("What was typed could not be brought into another text:", error)
     return undefined
   }
+}
+
+/** All that two people have made of a text; undefined when both have changed the same lines. */
+function joinLines(base: Buffer, typed: Buffer, latest: Buffer): Buffer | undefined {
+  const comparison = compareSources(base.toString(), typed.toString(), latest.toString())
+  const differences: SourceDifference[] = []
+  for (const difference of comparison.differences) {
+    if (difference.changedBy === "both") return undefined
+    const last = differences.at(-1)
+    // Only what was put into one place can end where it begins.
+    if (last?.start !== difference.end) differences.push(difference)
+    else {
+      const mine = [...last.mine, ...difference.mine]
+      const latest = withNew([...last.latest, ...difference.latest], mine)
+      differences[differences.length - 1] = { ...last, latest, changedBy: "others" }
+    }
+  }
+  return Buffer.from(mergeSources({ ...comparison, differences }, ({ changedBy }) => changedBy === "me"))
+}
+
+/** New lines of two people: each one's together, and once what both have. */
+function withNew(latest: readonly string[], mine: readonly string[]): readonly string[] {
+  const isShared = mine.some(line => line.trim() !== "" && latest.includes(line))
+  if (!isShared) return [...latest, ...mine]
+  const text = latest.join("\n")
+  const comparison = compareSources(text, mine.join("\n"), text)
+  const differences = comparison.differences.map(difference => ({
+    ...difference,
+    mine: [...comparison.base.slice(difference.start, difference.end), ...difference.mine],
+  }))
+  return mergeSources({ ...comparison, differences }, () => true).split("\n")
 }
 
 /** What two people have put side by side is one difference: it may be the same in part. */
@@ -128,12 +163,22 @@ function withBoth(
   return merged
 }
 
-/** Both may have moved the same to different places. */
-function saysNothingTwice(merged: Buffer, base: Buffer, mine: Buffer, theirs: Buffer): boolean {
+/**
+ * Both may have moved the same to different places, or have the same new class there. `mayBeAlike` allows it for what is new to the
+ * base: then that is only comments.
+ */
+function saysNothingTwice(
+  merged: Buffer,
+  base: Buffer,
+  mine: Buffer,
+  theirs: Buffer,
+  mayBeAlike: boolean,
+): boolean {
   const [before, own, others] = [base, mine, theirs].map(countLines)
   return [...countLines(merged)].every(([line, count]) => {
     const [known = 0, here = 0, there = 0] = [before, own, others].map(lines => lines?.get(line))
-    return count <= Math.max(here, there, here + there - known)
+    const both = known > 0 || mayBeAlike ? here + there - known : 0
+    return count <= Math.max(here, there, both)
   })
 }
 
