@@ -163,9 +163,9 @@ describe("a comment stays above the class that was typed with it", () => {
       { user: mia, label: "Add", operations: [] },
     )
   /** Gives what saves the text, so that something else can be done at the same moment. */
-  async function typing(open: OpenOntology, name: string) {
+  async function typing(open: OpenOntology, name: string, above = /\)\s*$/) {
     const written = await new SourceTexts().written(open, "functional")
-    const text = written.bytes.toString().replace(/\)\s*$/, `# ${name}\n${declaration(name)}\n)\n`)
+    const text = written.bytes.toString().replace(above, `# ${name}\n${declaration(name)}\n$&`)
     const source = { text, format: "functional", version: written.sourceVersion } as const
     const checked = await checkSource(open, written, source)
     return () => applySource(open, checked, written, { user: mia, label: "Type", operations: [] })
@@ -191,6 +191,16 @@ describe("a comment stays above the class that was typed with it", () => {
         await draft.catchUp()
         expect(Buffer.from((await draft.text()).bytes).toString()).not.toContain("# A")
         await (await typing(draft, "B"))()
+        await (await typing(shared, "C"))()
+      },
+    ],
+    [
+      "it was typed between new classes of the draft, and others have some there, too",
+      async (shared, draft) => {
+        await add(draft, "New1")
+        await add(draft, "New2")
+        await (await typing(draft, "A", /^.*New2/m))()
+        await (await typing(shared, "B"))()
         await (await typing(shared, "C"))()
       },
     ],

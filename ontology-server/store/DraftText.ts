@@ -1,7 +1,7 @@
 import type { AxiomChanges } from "../owl/axioms.ts"
 import type { ChangesSince } from "../owl/ChangesSince.ts"
 import { textFor } from "../texts/changeText.ts"
-import { mergeTexts } from "../texts/mergeTexts.ts"
+import { mergeTexts, textOf } from "../texts/mergeTexts.ts"
 import { inSlices } from "../timeSlices.ts"
 import type { AppendLog } from "./AppendLog.ts"
 import type { LogRecord } from "./ChangeSet.ts"
@@ -101,11 +101,20 @@ export class DraftText {
 
   /** Goes on from a text that was typed `into` the one that was shown. */
   async type(text: Buffer, into: KnownText, since: ChangesSince, time: string): Promise<void> {
-    const { theirs, version } = this.#base
-    // Comments of what the draft does not know yet were not in the text that was shown.
-    const known = theirs.size === 0 ? into : { ...into, version: Math.min(version, into.version) }
-    await this.typings.type(text, time, this.typings.isTyped ? undefined : known)
+    await this.typings.type(text, time, this.typings.isTyped ? undefined : await this.#sharedIn(into))
     this.#known = { since }
+  }
+
+  /** What others have made of a text that was shown: the draft's own changes are nothing that they could have taken away. */
+  async #sharedIn({ text, version }: KnownText): Promise<KnownText> {
+    const { format, ontology } = this.#draft
+    const { mine, theirs, version: knownVersion } = this.#base
+    // Comments of what the draft does not know yet were not shown.
+    const latest = theirs.size === 0 ? version : Math.min(knownVersion, version)
+    if (mine.size === 0) return { text, version: latest }
+    const known = ontology.copy()
+    await inSlices(known.toggle([...mine]))
+    return { text: (await textOf(text, format, known)) ?? text, version: latest }
   }
 
   /** Brings comments and layout of the shared text into what was typed. */

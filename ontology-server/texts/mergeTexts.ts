@@ -27,9 +27,24 @@ export const threadTasks = {
     return merge(texts, format, new Ontology(ontology))
   },
 
+  bringUpToDate(text: Uint8Array, format: OntologyFormat, ontology: PackedOntology): Uint8Array | undefined {
+    return upToDate(bufferOn(text), format, new Ontology(ontology))
+  },
+
   comments(base: Uint8Array, typed: Uint8Array, format: OntologyFormat): ChangedComments {
     return changedComments(bufferOn(base), bufferOn(typed), format)
   },
+}
+
+/** A text with its comments for what an ontology says at the moment of the call; undefined when that cannot be proved. */
+export async function textOf(
+  text: Buffer,
+  format: OntologyFormat,
+  ontology: Ontology,
+): Promise<Buffer | undefined> {
+  if (text.length <= longestAtOnce) return upToDate(text, format, ontology)
+  const now = await inThread("bringUpToDate", Uint8Array.from(text), format, ontology.pack(false))
+  return now && bufferOn(now)
 }
 
 /** Which comments were typed, and which taken away. */
@@ -57,18 +72,22 @@ export async function mergeTexts(
   return bufferOn(await inThread("merge", all, format, ontology.pack(false)))
 }
 
+function upToDate(text: Buffer, format: OntologyFormat, ontology: Ontology): Buffer | undefined {
+  return orNothing(() => bringUpToDate(text, format, ontology))
+}
+
 function merge({ base, typed, latest }: TextsToMerge, format: OntologyFormat, ontology: Ontology): Buffer {
-  const upToDate = (text: Buffer) => orNothing(() => bringUpToDate(text, format, ontology))
+  const now = (text: Buffer) => upToDate(text, format, ontology)
   const laidOut = (text: Buffer) => Buffer.from(layOut(text, format, ontology).text)
   const isAlone = !latest || latest.equals(base) || latest.equals(typed)
-  if (isAlone) return upToDate(typed) ?? laidOut(typed)
+  if (isAlone) return now(typed) ?? laidOut(typed)
   // What was typed together stays together: a comment, and the new class below it.
   const joined = joinLines(base, typed, latest)
-  const whole = joined && saysNothingTwice(joined, base, typed, latest, false) && upToDate(joined)
+  const whole = joined && saysNothingTwice(joined, base, typed, latest, false) && now(joined)
   if (whole) return whole
-  const mine = upToDate(typed)
-  const theirs = upToDate(latest) ?? laidOut(latest)
-  const before = upToDate(base)
+  const mine = now(typed)
+  const theirs = now(latest) ?? laidOut(latest)
+  const before = now(base)
   // Now all say the same, so that they differ in comments and layout alone.
   if (mine && before) {
     const comparison = compareSources(before.toString(), mine.toString(), theirs.toString())
@@ -80,10 +99,10 @@ function merge({ base, typed, latest }: TextsToMerge, format: OntologyFormat, on
     })
     const merged = mergeSources({ ...comparison, differences }, ({ changedBy }) => changedBy === "me")
     const whole = Buffer.from(merged)
-    const proved = saysNothingTwice(whole, before, mine, theirs, true) && upToDate(whole)
+    const proved = saysNothingTwice(whole, before, mine, theirs, true) && now(whole)
     if (proved) return proved
   }
-  return upToDate(orNothing(() => keepComments(typed, theirs, format, ontology, base)) ?? theirs) ?? theirs
+  return now(orNothing(() => keepComments(typed, theirs, format, ontology, base)) ?? theirs) ?? theirs
 }
 
 /** No fault in here may keep anybody from publishing. */
