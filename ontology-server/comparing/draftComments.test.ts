@@ -205,6 +205,18 @@ describe("a comment stays above the class that was typed with it", () => {
       },
     ],
     [
+      "the draft has had nothing but comments until then",
+      async (shared, draft) => {
+        await toggleComment(new SourceTexts(), shared, "O1")
+        await draft.catchUp()
+        await toggleComment(new SourceTexts(), draft, "O2")
+        await (await typing(shared, "B", /^# O1/m))()
+        await draft.catchUp()
+        await (await typing(draft, "A"))()
+        await (await typing(shared, "C"))()
+      },
+    ],
+    [
       "its author types on while the draft is published",
       async (shared, draft) => {
         await (await typing(draft, "A"))()
@@ -239,14 +251,14 @@ describe("a comment stays above the class that was typed with it", () => {
       },
     ],
   ])("when %s", async (_, act) => {
-    const server = (await newDraftStore(declaration("Old")))()
+    const server = (await newDraftStore(declaration("O")))()
     const [shared, draft] = [await server.shared(), await server.draft()]
     await act(shared, draft)
     await publishAll(draft)
     const text = Buffer.from((await shared.text()).bytes).toString()
-    const declarations = text.match(/^Declaration.*/gm)
-    expect(declarations).toEqual([...new Set(declarations)])
-    expect(text.match(/^# .*\n.*/gm)?.toSorted()).toEqual(
+    const lines = text.match(/^(Declaration|#).*/gm)
+    expect(lines).toEqual([...new Set(lines)])
+    expect(text.match(/^# [ABC]\n.*/gm)?.toSorted()).toEqual(
       ["A", "B", "C"].map(name => `# ${name}\n${declaration(name)}`),
     )
   })

@@ -198,10 +198,15 @@ export class DraftLife {
     ]
   }
 
+  /** Whoever has typed comments takes over others' axioms and comments together, with a pull. */
+  get #isOutdated(): boolean {
+    return this.#base.isOutdated && !this.#draft.isTyped
+  }
+
   async catchUp(): Promise<void> {
     const { ontology, history } = this.#draft
     const base = this.#base
-    while (base.isOutdated || base.unlearned.length > 0) {
+    while (this.#isOutdated || base.unlearned.length > 0) {
       this.#catchingUp ??= this.#catchUp().finally(() => {
         this.#catchingUp = undefined
       })
@@ -222,7 +227,7 @@ export class DraftLife {
       await this.#takeOver(() => base.learning(entry.set, numbers), note, false)
     }
     const everything = () =>
-      base.isOutdated ? { settled: base.theirs, wanted: new Set<number>() } : undefined
+      this.#isOutdated ? { settled: base.theirs, wanted: new Set<number>() } : undefined
     await this.#takeOver(everything, { user: { id: base.author, name: "" }, label: "" }, false)
   }
 

@@ -120,7 +120,7 @@ export class DraftText {
   /** Brings comments and layout of the shared text into what was typed. */
   async pull(): Promise<void> {
     const { shared } = this.#base
-    if (!this.isBehind) return
+    if (!this.typings.isTyped || shared.sourceVersion <= this.typings.version) return
     await this.#hands.change(async () => {
       const typing = await this.typings.read()
       const version = shared.sourceVersion

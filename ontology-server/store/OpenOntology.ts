@@ -771,6 +771,8 @@ export class OpenOntology {
     await this.#changeText(async () => {
       // Both are one step.
       const time = change ? new Date(change.version).toISOString() : this.#newVersion()
+      // The next start has to know on what the text builds.
+      await this.base?.write(this.#log)
       if (this.draftText) await this.draftText.type(text, into, since, time)
       else await this.#type(text, since, time, change !== undefined)
     })

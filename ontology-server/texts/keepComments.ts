@@ -30,6 +30,7 @@ export function keepComments(
   )
   const comments = commentsIn(old, format).filter(range => !written.has(wordsOf(old, range)))
   if (comments.length === 0) return now
+  const lines = new Set([now, before].flatMap(text => text.toString().split(/\s*\n\s*/)))
   const range = { start: comments[0]!.start, end: old.length }
   const former = atOnce(patcher(old))
     .blocksAbout(range, ontology)
@@ -41,7 +42,10 @@ export function keepComments(
   places.delete("")
   const edits = comments.map((comment, index): TextEdit => {
     const place = places.get(subjects[index]!)
-    const text = old.toString("utf8", comment.start, comment.end).trimEnd()
+    const whole = old.toString("utf8", comment.start, comment.end).trimEnd().split("\n")
+    // Somebody may have written on below a comment that was there.
+    const first = whole[0]?.startsWith("<!--") ? 0 : whole.findIndex(line => !lines.has(line.trim()))
+    const text = whole.slice(Math.max(0, first)).join("\n")
     if (place === undefined) return { at: now.length, removed: "", added: `\n${text}\n` }
     const indent = /[ \t]*$/.exec(now.toString("latin1", Math.max(0, place - 100), place))![0]
     return { at: place, removed: "", added: `${text}\n${indent}` }

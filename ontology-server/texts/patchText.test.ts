@@ -6,6 +6,7 @@ import type { Ontology } from "../owl/Ontology.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { atOnce } from "../timeSlices.ts"
 import { openFunctional } from "./functionalText.ts"
+import { keepComments } from "./keepComments.ts"
 import { patchBlocks, patchText } from "./patchText.ts"
 import { applyEdits, opposite } from "./TextEdit.ts"
 
@@ -850,6 +851,14 @@ test.each(Object.entries(drinks))(
     expect(changedTo(text.replace(strong, ""))).toBe(text.replace(strong, ""))
   },
 )
+
+test("a comment to which somebody has added a line is not repeated", () => {
+  const text = (comment: string) =>
+    `Ontology(<http://x.org/>\n${comment}\nDeclaration(Class(<http://x.org/#Tea>))\n)`
+  const [old, now] = [text("# hot\n# strong"), text("# hot")].map(each => Buffer.from(each))
+  const { ontology } = parseOntology(text(""), "functional")
+  expect(keepComments(old!, now!, "functional", ontology).toString()).toBe(old!.toString())
+})
 
 test("what a long text no longer says of a name by other words is missed without reading it all", () => {
   const text = `Prefix(:=<http://x.org/#>)
