@@ -78,8 +78,11 @@ export class OwnEngine implements ReasoningEngine {
     return this.#askAboutLast({ type: "query", expression, enough: flagFor(enough) }, signal)
   }
 
-  isPossible({ signal }: Pick<ReasoningOptions, "signal"> = {}): Promise<boolean | undefined> {
-    return this.#askAboutLast({ type: "isPossible" }, signal)
+  isPossible({
+    signal,
+    enough,
+  }: Pick<ReasoningOptions, "signal" | "enough"> = {}): Promise<boolean | undefined> {
+    return this.#askAboutLast({ type: "isPossible", enough: flagFor(enough) }, signal)
   }
 
   relations(individual: Iri, { signal }: Pick<ReasoningOptions, "signal"> = {}): Promise<Relations> {

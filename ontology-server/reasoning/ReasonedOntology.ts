@@ -31,7 +31,7 @@ const longestLook = 1000
 const headStart = 500
 
 const manyClasses = 10_000
-/** Milliseconds for the cases of a query. */
+/** Milliseconds for the cases of a single question, when Konclude can be asked instead. */
 const longestQuery = 1000
 /** So many statements are decided one by one. */
 const few = 20
@@ -162,7 +162,10 @@ export class ReasonedOntology {
     const { conclusions, shortfalls } = known ?? (await this.#reason(isAsked ? "engine" : effort, signal))
     const { isConsistent, outside } = conclusions
     if (!isAsked || !isConsistent || outside.length === 0) return verdict(isConsistent, shortfalls)
-    const isPossible = await (await this.#engineFor(signal)).isPossible({ signal })
+    const engine = await this.#engineFor(signal)
+    const canAsk = konclude !== undefined && conclusions.classes.size < manyClasses
+    const enough = canAsk ? AbortSignal.timeout(longestQuery) : undefined
+    const isPossible = await engine.isPossible({ signal, enough })
     if (isPossible !== undefined) return verdict(isPossible, isPossible ? this.#missingImports : [])
     if (!konclude) {
       const all = await this.#reason(effort, signal)

@@ -84,7 +84,7 @@ export interface ReasoningEngine {
     options?: Pick<ReasoningOptions, "signal" | "enough">,
   ): Promise<QueryAnswer>
   /** Whether what was classified last is free of contradictions in some case at least; undefined when that takes too long. */
-  isPossible(options?: Pick<ReasoningOptions, "signal">): Promise<boolean | undefined>
+  isPossible(options?: Pick<ReasoningOptions, "signal" | "enough">): Promise<boolean | undefined>
   /** The relations of an individual in what was classified last. */
   relations(individual: Iri, options?: Pick<ReasoningOptions, "signal">): Promise<Relations>
   /** Ends the thread and whatever it is working on. */

@@ -32,7 +32,7 @@ export type ReasoningRequest =
       readonly expression: ClassExpression
       readonly enough?: Int32Array | undefined
     }
-  | { readonly type: "isPossible" }
+  | { readonly type: "isPossible"; readonly enough?: Int32Array | undefined }
   | { readonly type: "relations"; readonly individual: Iri }
 
 export type ReasoningAnswer =
