@@ -163,10 +163,11 @@ describe("a comment stays above the class that was typed with it", () => {
       { user: mia, label: "Add", operations: [] },
     )
   /** Gives what saves the text, so that something else can be done at the same moment. */
-  async function typing(open: OpenOntology, name: string, above = /\)\s*$/) {
+  async function typing(open: OpenOntology, name: string, above = /\)\s*$/, tellsVersion = true) {
     const written = await new SourceTexts().written(open, "functional")
     const text = written.bytes.toString().replace(above, `# ${name}\n${declaration(name)}\n$&`)
-    const source = { text, format: "functional", version: written.sourceVersion } as const
+    const version = tellsVersion ? { version: written.sourceVersion } : {}
+    const source = { text, format: "functional", ...version } as const
     const checked = await checkSource(open, written, source)
     return () => applySource(open, checked, written, { user: mia, label: "Type", operations: [] })
   }
@@ -233,6 +234,17 @@ describe("a comment stays above the class that was typed with it", () => {
         await pull(draft, new Map(), mia)
         await (await typing(draft, "B"))()
         await (await typing(shared, "C"))()
+      },
+    ],
+    [
+      "programs save texts without their version",
+      async (shared, draft) => {
+        const saves = [
+          await typing(shared, "A", undefined, false),
+          await typing(shared, "B", undefined, false),
+        ]
+        for (const save of saves) await save()
+        await (await typing(draft, "C"))()
       },
     ],
     [

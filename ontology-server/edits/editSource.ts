@@ -8,6 +8,7 @@ import { withFormerLineEnds } from "../store/lineEnds.ts"
 import { isNothing } from "../store/makeChanges.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { SourceText } from "../store/SourceTexts.ts"
+import { mergeTexts } from "../texts/mergeTexts.ts"
 import { reviseText } from "./reviseText.ts"
 import type { Revision } from "./revisions.ts"
 
@@ -79,10 +80,12 @@ async function apply(
   note: ChangeNote,
 ): Promise<AppliedChange | undefined> {
   if (version !== undefined && version !== open.sourceVersion) throw conflict()
+  const isOwn = format === open.format && !typed.equals(shown.own)
+  if (isOwn && open.sourceVersion !== shown.sourceVersion)
+    return applyToLatest(open, { changes, typed }, shown, note)
   const { size } = open.ontology
   const since = open.ontology.changesFromNow()
   const change = await commitSource(open, changes, note)
-  const isOwn = format === open.format && !typed.equals(shown.own)
   const source = { text: typed, into: { text: shown.own, version: shown.sourceVersion } }
   if (!isOwn) return change
   // What readers of the format add by themselves is missing on both sides.
@@ -101,6 +104,21 @@ async function apply(
     for (const axiom of [...added, ...removed]) since.toggle(table.intern(axiom))
   }
   return isWhole(growth) ? open.keepText({ ...source, since }, note.user, change) : change
+}
+
+/** Others may have typed comments since the text was shown. */
+async function applyToLatest(
+  open: OpenOntology,
+  { changes, typed }: Pick<CheckedSource, "changes" | "typed">,
+  shown: SourceText,
+  note: ChangeNote,
+): Promise<AppliedChange> {
+  const into = { text: await open.textInTurn(), version: open.sourceVersion }
+  const change = await commitSource(open, changes, note)
+  const since = open.ontology.changesFromNow()
+  const texts = { base: shown.own, typed, latest: into.text }
+  const text = await mergeTexts(texts, open.format, open.ontology)
+  return open.keepText({ text, into, since }, note.user, change)
 }
 
 async function commitSource(open: OpenOntology, changes: Revision["changes"], note: ChangeNote) {
