@@ -238,20 +238,23 @@ export class Reasoner implements Classified {
     const examples = alternatives(expression).map(exampleOf)
     // What no concept stands for can still be told by what its opposite contradicts.
     const wanted: number[] = []
-    const opposites: number[] = []
+    const opposites: Opposite[] = []
     for (const part of conjuncts(expression)) {
       const concept = expressions.recognize(part)
-      if (concept === undefined) opposites.push(exampleOf(oppositeOf(part)))
+      const opposite = oppositeOf(part)
+      if (concept === undefined)
+        opposites.push({ example: exampleOf(opposite), concept: expressions.recognize(opposite) })
       else wanted.push(concept)
     }
     this.#saturation.resume(since)
-    this.#think([...examples, ...opposites])
+    this.#think([...examples, ...opposites.map(({ example }) => example)])
     const clashes = opposites
-      .filter(opposite => !this.heldBy(opposite).includes(NOTHING))
+      .filter(({ example }) => !this.heldBy(example).includes(NOTHING))
       .map(opposite => this.#clashesWith(opposite))
     const pairs = clashes.flatMap(each => [...each.values()])
     this.#think(pairs)
-    this.#suppose([...examples, ...this.classes.concepts, ...pairs])
+    const open = pairs.filter(pair => !this.heldBy(pair).includes(NOTHING))
+    this.#suppose([...examples, ...this.classes.concepts, ...open])
 
     const possible = this.#saturation.isConsistent
       ? examples.map(example => this.heldBy(example)).filter(held => !held.includes(NOTHING))
@@ -317,18 +320,36 @@ export class Reasoner implements Classified {
   }
 
   /** By class and individual: the concept of what belongs to it and to another one, where these may contradict each other. */
-  #clashesWith(other: number): ReadonlyMap<number, number> {
+  #clashesWith({ example, concept: opposite }: Opposite): ReadonlyMap<number, number> {
     const { concepts } = this.#knowledge
     const pairs = new Map<number, number>()
-    const named = [...this.classes.concepts, ...this.individuals.concepts]
-    for (const concept of this.#saturation.mayClash(named, other)) {
-      const both = concepts.fresh()
-      concepts.include(both, concept)
-      concepts.include(both, other)
-      pairs.set(concept, both)
+    const join = (candidates: readonly number[]) => {
+      for (const concept of this.#saturation.mayClash(candidates, example)) {
+        const both = concepts.fresh()
+        concepts.include(both, concept)
+        concepts.include(both, example)
+        pairs.set(concept, both)
+      }
     }
+    join(this.classes.concepts)
+    this.#think([...pairs.values()])
+    const clashing = new Map([...pairs].filter(([, both]) => this.heldBy(both).includes(NOTHING)))
+    // To think about an individual may mean to think about all others, so most are told by their classes.
+    const open = this.individuals.concepts.filter(individual => {
+      const held = this.heldBy(individual)
+      const known = held.find(concept => clashing.has(concept))
+      if (known !== undefined) pairs.set(individual, clashing.get(known)!)
+      return known === undefined && (opposite === undefined || !held.includes(opposite))
+    })
+    join(open)
     return pairs
   }
+}
+
+/** Of a part of a query: something that does not belong to it, and what all such things belong to, where a concept can say that. */
+interface Opposite {
+  readonly example: number
+  readonly concept: number | undefined
 }
 
 /** Those about properties come first, see `Knowledge`. */

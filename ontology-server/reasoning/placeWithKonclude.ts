@@ -29,14 +29,19 @@ export async function placeWithKonclude(
   const isEnd = await inquiry.whichFollow(ends)
   if (isEnd.has(ends[0])) for (const group of allAbove(classes, [BOTTOM])) above.add(group)
   if (isEnd.has(ends[1])) for (const group of allBelow(classes, [TOP])) below.add(group)
+  // What belongs to a class is nothing that does not.
+  const denied = new Set(groupsDeniedBy(expression, classes))
+  const isExcluded = (group: number) => [...allAbove(classes, [group])].some(each => denied.has(each))
   await inquiry.search([
     { taxonomy: classes, direction: "down", found: above, statement: isBelow },
-    { taxonomy: classes, direction: "up", found: below, statement: isAbove },
+    { taxonomy: classes, direction: "up", found: below, statement: isAbove, isExcluded },
   ])
 
   const numbers = Array.from({ length: individuals.size }, (_, number) => number)
   const instances = new Set(answer.instances)
-  const open = numbers.filter(number => !instances.has(number))
+  const open = numbers.filter(
+    number => !instances.has(number) && !individuals.directTypes(number).some(isExcluded),
+  )
   const belongs = open.map((number): OwlAxiom => {
     return { type: "ClassAssertion", class: expression, individual: individuals.members(number)[0]! }
   })
@@ -62,6 +67,13 @@ export async function placeWithKonclude(
     directInstances: found.filter(number => !hasSmallerType(number)),
     isComplete: !inquiry.isCut,
   }
+}
+
+function groupsDeniedBy(expression: ClassExpression, classes: Taxonomy): readonly number[] {
+  if (typeof expression === "string" || expression.type !== "ObjectComplementOf") return []
+  const { operand } = expression
+  const group = typeof operand === "string" ? classes.groupOf(operand) : undefined
+  return group === undefined ? [] : [group]
 }
 
 function allBelow(taxonomy: Taxonomy, groups: Iterable<number>): Set<number> {
