@@ -54,6 +54,9 @@ const aboutNumbers: ReadonlySet<string> = new Set([
   "ObjectExactCardinality",
 ])
 
+/** For each individual that a query has to look at, all others may have to be thought about. */
+const mostMeetings = 20_000
+
 /** For more changes it is quicker to begin anew. */
 const mostChanges = 1000
 
@@ -251,7 +254,8 @@ export class Reasoner implements Classified {
     const clashes = opposites
       .filter(({ example }) => !this.heldBy(example).includes(NOTHING))
       .map(opposite => this.#clashesWith(opposite))
-    const pairs = clashes.flatMap(each => [...each.values()])
+    if (clashes.some(({ isWhole }) => !isWhole)) isComplete = false
+    const pairs = clashes.flatMap(each => [...each.pairs.values()])
     this.#think(pairs)
     const open = pairs.filter(pair => !this.heldBy(pair).includes(NOTHING))
     this.#suppose([...examples, ...this.classes.concepts, ...open])
@@ -267,7 +271,7 @@ export class Reasoner implements Classified {
       const prototype = prototypes.of(concept)
       return (
         wanted.every((each, index) => (held ? held.includes(each) : holders[index]![prototype] === 1)) &&
-        clashes.every(pairOf => this.heldBy(pairOf.get(concept) ?? concept).includes(NOTHING))
+        clashes.every(({ pairs }) => this.heldBy(pairs.get(concept) ?? concept).includes(NOTHING))
       )
     }
     const { outside } = this.#knowledge
@@ -320,18 +324,18 @@ export class Reasoner implements Classified {
   }
 
   /** By class and individual: the concept of what belongs to it and to another one, where these may contradict each other. */
-  #clashesWith({ example, concept: opposite }: Opposite): ReadonlyMap<number, number> {
+  #clashesWith({ example, concept: opposite }: Opposite): Clashes {
     const { concepts } = this.#knowledge
     const pairs = new Map<number, number>()
     const join = (candidates: readonly number[]) => {
-      for (const concept of this.#saturation.mayClash(candidates, example)) {
+      for (const concept of candidates) {
         const both = concepts.fresh()
         concepts.include(both, concept)
         concepts.include(both, example)
         pairs.set(concept, both)
       }
     }
-    join(this.classes.concepts)
+    join(this.#saturation.mayClash(this.classes.concepts, example))
     this.#think([...pairs.values()])
     const clashing = new Map([...pairs].filter(([, both]) => this.heldBy(both).includes(NOTHING)))
     // To think about an individual may mean to think about all others, so most are told by their classes.
@@ -341,9 +345,17 @@ export class Reasoner implements Classified {
       if (known !== undefined) pairs.set(individual, clashing.get(known)!)
       return known === undefined && (opposite === undefined || !held.includes(opposite))
     })
-    join(open)
-    return pairs
+    const doubtful = this.#saturation.mayClash(open, example)
+    const isWhole = doubtful.length * this.individuals.concepts.length <= mostMeetings
+    if (isWhole) join(doubtful)
+    return { pairs, isWhole }
   }
+}
+
+interface Clashes {
+  readonly pairs: ReadonlyMap<number, number>
+  /** Not all individuals were looked at. */
+  readonly isWhole: boolean
 }
 
 /** Of a part of a query: something that does not belong to it, and what all such things belong to, where a concept can say that. */
