@@ -1,6 +1,6 @@
 import type { OwlAxiom } from "../owl/axioms.ts"
 import { decide, entails, outside } from "../reasoning/entails.ts"
-import { isKnownToKonclude } from "../reasoning/Konclude.ts"
+import { isKnownToKonclude } from "../reasoning/konclude/Konclude.ts"
 import type { Explanation, Question } from "./explain.ts"
 import { type Follows, findJustifications, type Justification, minimalPart } from "./findJustifications.ts"
 import { laconic } from "./laconic.ts"

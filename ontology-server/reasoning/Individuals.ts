@@ -1,6 +1,6 @@
 import type { Iri } from "../owl/axioms.ts"
 import { type PackedTexts, TextTable } from "../owl/TextTable.ts"
-import { listAt, type NumberLists } from "./NumberLists.ts"
+import { listAt, type NumberLists } from "./rules/NumberLists.ts"
 
 export interface PackedIndividuals {
   readonly names: PackedTexts

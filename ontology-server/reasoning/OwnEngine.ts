@@ -3,7 +3,6 @@ import type { Worker } from "node:worker_threads"
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import { type Ontology, type OntologySnapshot, whileUnchanged } from "../owl/Ontology.ts"
 import { startThread } from "../startThread.ts"
-import type { Side } from "./Concepts.ts"
 import { type PackedPossibilities, Possibilities } from "./Possibilities.ts"
 import { unpackConclusions } from "./packConclusions.ts"
 import type {
@@ -15,6 +14,7 @@ import type {
   Relations,
 } from "./ReasoningEngine.ts"
 import type { ReasoningAnswer, ReasoningRequest } from "./reasoningThread.ts"
+import type { Side } from "./rules/Concepts.ts"
 
 /**
  * This project's own engine, in a thread of its own. A signal ends the thread: it cannot listen while it thinks. The next question

@@ -1,7 +1,7 @@
 import type { Iri, OwlAxiom } from "../owl/axioms.ts"
 import { type PackedTexts, TextTable } from "../owl/TextTable.ts"
-import type { Entities } from "./Entities.ts"
-import { listAt, type NumberLists } from "./NumberLists.ts"
+import type { Entities } from "./rules/Entities.ts"
+import { listAt, type NumberLists } from "./rules/NumberLists.ts"
 
 /** By number of a name: to what it belongs in one world; nothing for a class or property that has no members there. */
 interface PackedOrder {

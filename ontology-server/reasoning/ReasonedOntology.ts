@@ -6,13 +6,13 @@ import { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { inSlices } from "../timeSlices.ts"
-import { sides } from "./Concepts.ts"
-import { findMissing } from "./findMissing.ts"
-import { Inquiry } from "./Inquiry.ts"
-import { type Konclude, KoncludeError } from "./Konclude.ts"
-import { openEqualities, openStatements } from "./openStatements.ts"
+import { findMissing } from "./konclude/findMissing.ts"
+import { Inquiry } from "./konclude/Inquiry.ts"
+import { type Konclude, KoncludeError } from "./konclude/Konclude.ts"
+import { openEqualities, openStatements } from "./konclude/openStatements.ts"
+import { placeWithKonclude } from "./konclude/placeWithKonclude.ts"
+import { unknownToKonclude } from "./konclude/unknownToKonclude.ts"
 import type { Possibilities } from "./Possibilities.ts"
-import { placeWithKonclude } from "./placeWithKonclude.ts"
 import type {
   Conclusions,
   QueryAnswer,
@@ -21,8 +21,8 @@ import type {
   Relations,
 } from "./ReasoningEngine.ts"
 import { readThroughImports } from "./readThroughImports.ts"
+import { sides } from "./rules/Concepts.ts"
 import { TOP } from "./Taxonomy.ts"
-import { unknownToKonclude } from "./unknownToKonclude.ts"
 
 /** Milliseconds that the record of an individual waits for an engine that is busy with something else. */
 const longestLook = 1000

@@ -1,8 +1,8 @@
 import type { ClassExpression, Iri, Literal, OwlAxiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
-import type { Side } from "./Concepts.ts"
 import type { Individuals, PackedIndividuals } from "./Individuals.ts"
 import type { Possibilities } from "./Possibilities.ts"
+import type { Side } from "./rules/Concepts.ts"
 import type { PackedTaxonomy, Taxonomy } from "./Taxonomy.ts"
 
 /** What follows from an ontology with its imports. */

@@ -1,6 +1,6 @@
 import type { Iri } from "../owl/axioms.ts"
 import { type PackedTexts, TextTable } from "../owl/TextTable.ts"
-import { listAt, type NumberLists } from "./NumberLists.ts"
+import { listAt, type NumberLists } from "./rules/NumberLists.ts"
 
 /** All arrays lie in shared memory: a taxonomy of any size goes to another thread at once. */
 export interface PackedTaxonomy {

@@ -1,13 +1,13 @@
 import type { OwlAxiom } from "../owl/axioms.ts"
-import { CaseExpressions } from "./CaseExpressions.ts"
-import { NOTHING, THING } from "./Concepts.ts"
-import { inclusionsOf } from "./inclusionsOf.ts"
-import { Knowledge } from "./Knowledge.ts"
-import { oppositeOf } from "./oppositeOf.ts"
-import { alternatives, conjuncts } from "./plainExpression.ts"
-import { propertyInclusions } from "./propertyInclusions.ts"
-import { Saturation } from "./Saturation.ts"
-import { Worlds } from "./Worlds.ts"
+import { NOTHING, THING } from "./rules/Concepts.ts"
+import { inclusionsOf } from "./rules/inclusionsOf.ts"
+import { Knowledge } from "./rules/Knowledge.ts"
+import { oppositeOf } from "./rules/oppositeOf.ts"
+import { alternatives, conjuncts } from "./rules/plainExpression.ts"
+import { propertyInclusions } from "./rules/propertyInclusions.ts"
+import { Saturation } from "./rules/Saturation.ts"
+import { CaseExpressions } from "./worlds/CaseExpressions.ts"
+import { Worlds } from "./worlds/Worlds.ts"
 
 /** Whether whatever is like an example, of which nothing else is known, belongs to the wanted concept. */
 interface Question {

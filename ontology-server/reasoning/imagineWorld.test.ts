@@ -3,11 +3,11 @@ import type { Axiom, OwlAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { axiomsIn } from "../testAxioms.ts"
-import { sides } from "./Concepts.ts"
 import { entails } from "./entails.ts"
 import { imagineWorld } from "./imagineWorld.ts"
 import { Possibilities } from "./Possibilities.ts"
 import { disjunctiveAxioms, randomAxioms } from "./randomAxioms.ts"
+import { sides } from "./rules/Concepts.ts"
 
 const classes = ["A", "B", "C", "D", "E"].map(name => `http://x#${name}`)
 const individuals = ["a", "b", "c"].map(name => `http://x#${name}`)

@@ -1,6 +1,6 @@
-import type { Entities } from "./Entities.ts"
 import type { PackedIndividuals } from "./Individuals.ts"
-import { inverted, ListWriter, listAt, type NumberLists } from "./NumberLists.ts"
+import type { Entities } from "./rules/Entities.ts"
+import { inverted, ListWriter, listAt, type NumberLists } from "./rules/NumberLists.ts"
 import type { PackedTaxonomy } from "./Taxonomy.ts"
 import { NearestFinder } from "./taxonomyOf.ts"
 

@@ -1,6 +1,6 @@
-import type { Entities } from "./Entities.ts"
-import { listAt, type NumberLists } from "./NumberLists.ts"
 import type { PackedConclusions, QueryAnswer } from "./ReasoningEngine.ts"
+import type { Entities } from "./rules/Entities.ts"
+import { listAt, type NumberLists } from "./rules/NumberLists.ts"
 import { BOTTOM, type PackedTaxonomy } from "./Taxonomy.ts"
 import { NearestFinder } from "./taxonomyOf.ts"
 

@@ -1,13 +1,13 @@
 import { parentPort } from "node:worker_threads"
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import type { OntologySnapshot, PackedOntology } from "../owl/Ontology.ts"
-import type { Side } from "./Concepts.ts"
 import { decideEach } from "./decideEach.ts"
-import { listenFor } from "./enough.ts"
 import { imagineWorld } from "./imagineWorld.ts"
 import type { PackedPossibilities } from "./Possibilities.ts"
 import { Reasoner } from "./Reasoner.ts"
 import type { PackedConclusions, QueryAnswer, Relations } from "./ReasoningEngine.ts"
+import type { Side } from "./rules/Concepts.ts"
+import { listenFor } from "./worlds/enough.ts"
 
 /** What the thread is asked; it answers one after the other. */
 export type ReasoningRequest =

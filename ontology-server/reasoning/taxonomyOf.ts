@@ -1,6 +1,6 @@
-import { NOTHING } from "./Concepts.ts"
-import type { Entities } from "./Entities.ts"
-import { inverted, ListWriter, type NumberLists } from "./NumberLists.ts"
+import { NOTHING } from "./rules/Concepts.ts"
+import type { Entities } from "./rules/Entities.ts"
+import { inverted, ListWriter, type NumberLists } from "./rules/NumberLists.ts"
 import { BOTTOM, type PackedTaxonomy, TOP } from "./Taxonomy.ts"
 
 /** By entity: the numbers of the entities whose concepts it belongs to; nothing for one that can have no members. */

@@ -8,7 +8,7 @@ import { type Axiom, type ClassExpression, isLogicalAxiom } from "../../ontology
 import { Ontology } from "../../ontology-server/owl/Ontology.ts"
 import { parseOntology } from "../../ontology-server/owl/parseOntology.ts"
 import { writeOntology } from "../../ontology-server/owl/writeOntology.ts"
-import { Konclude } from "../../ontology-server/reasoning/Konclude.ts"
+import { Konclude } from "../../ontology-server/reasoning/konclude/Konclude.ts"
 import { OwnEngine } from "../../ontology-server/reasoning/OwnEngine.ts"
 import { ReasonedOntology, type SharedMind } from "../../ontology-server/reasoning/ReasonedOntology.ts"
 import type { Measurement } from "../bench.ts"
