@@ -252,6 +252,24 @@ test("what a property is may stand in an import alone", async () => {
   expect(causes[0].axioms).toContain("kim likes rock")
 })
 
+test("how many values a property has may be limited where only an import says that it has values", async () => {
+  const { ask, project } = await testServer()
+  const text = (name: string, rest: string) =>
+    `@prefix : <http://x#> . @prefix owl: <http://www.w3.org/2002/07/owl#> . @prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+    <http://x.org/${name}> a owl:Ontology ${rest}`
+  const { id, fileIds } = await project("Ages", {
+    "words.ttl": text("words", ". :age a owl:DatatypeProperty . :kim a owl:NamedIndividual ; :age 5 , 6 ."),
+    "people.ttl": text(
+      "people",
+      `; owl:imports <http://x.org/words> .
+      :Person a owl:Class ; rdfs:subClassOf [ a owl:Restriction ; owl:onProperty :age ; owl:maxCardinality 1 ] .
+      :kim a :Person .`,
+    ),
+  })
+  const path = `/plugin-service/api/reasoner/${id}--${fileIds[1]}`
+  expect((await ask("POST", `${path}/consistency`, {})).body).toMatchObject({ isConsistent: false })
+})
+
 const pets = `SubClassOf(:Pet ObjectUnionOf(:Cat :Dog)) SubClassOf(:Cat :Animal) SubClassOf(:Dog :Animal)`
 
 /** Nothing but Konclude knows what follows when everything is linked with everything. */
