@@ -1,5 +1,5 @@
 import type { RouteAnswer } from "../../protocol/routes/routes.ts"
-import type { QuickLook, Unwritable } from "../../protocol/routes/source.ts"
+import type { UnsatisfiableQuickReply, Unwritable } from "../../protocol/routes/source.ts"
 import { readCitation } from "../edits/citing.ts"
 import { applySource, checkSource } from "../edits/editSource.ts"
 import type { Fields } from "../http/Fields.ts"
@@ -26,7 +26,10 @@ type WholeText = Exclude<RouteAnswer<"GET /api/ontology/{pid}/content">, Unwrita
 /** The ontology as text: to read, to edit, and with what others put into it. */
 export function sourceRoutes(router: Router, services: Services): void {
   const { texts } = services
-  const clashes = new WeakMap<OpenOntology, { readonly version: number; readonly answer: QuickLook }>()
+  const clashes = new WeakMap<
+    OpenOntology,
+    { readonly version: number; readonly answer: UnsatisfiableQuickReply }
+  >()
 
   router.on("GET /api/ontology/{pid}/content", async ({ params, query, user }) => {
     const open = await whenOpen(services, params.pid)

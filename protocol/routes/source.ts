@@ -14,14 +14,17 @@ export interface SourceRoutes {
           SourceVersion & { content: string; lineCount: number; totalLines: number; totalBytes: number })
       | Unwritable
   }
-  "POST /api/ontology/{pid}/content": { body: SourceEdit; answer: Edited & { sourceVersion: number } }
+  "POST /api/ontology/{pid}/content": {
+    body: CodeViewSaveRequest
+    answer: Edited & { sourceVersion: number }
+  }
   "POST /api/ontology/{pid}/code-view-save": {
     query: { username?: string }
-    body: SourceEdit
+    body: CodeViewSaveRequest
     answer: Edited & { sourceVersion: number }
   }
   "POST /api/ontology/{pid}/code-view-cache": { body: CachedSource; answer: Done }
-  "GET /api/ontology/{pid}/unsatisfiable-classes-quick": { answer: QuickLook }
+  "GET /api/ontology/{pid}/unsatisfiable-classes-quick": { answer: UnsatisfiableQuickReply }
 }
 
 interface SourceVersion {
@@ -33,7 +36,7 @@ interface SourceVersion {
 }
 
 /** What a refused save tells besides its text. */
-export interface SourceRefusal {
+export interface CodeViewSaveFailure {
   readonly errorType?: "SYNTAX_ERROR" | "SUSPICIOUS_SIZE_REDUCTION" | "INCONSISTENT_ONTOLOGY"
   readonly error?: string
   readonly oldAxiomCount?: number
@@ -49,12 +52,12 @@ export interface Unwritable {
 }
 
 /** What can be found without a reasoner; a large ontology is not looked at. */
-export interface QuickLook {
+export interface UnsatisfiableQuickReply {
   readonly unsatisfiableClasses: readonly string[]
   readonly skipped: boolean
 }
 
-interface SourceEdit {
+interface CodeViewSaveRequest {
   readonly content: string
   readonly format?: string
   /** Refuses the edit when the ontology has changed since then. */

@@ -23,10 +23,13 @@ export function withCodeSelectionContext(
   const context: ActionContext = {
     selection: { format, startLine: startLine + pageStartLine, endLine: endLine + pageStartLine },
   }
-  return { loopText: `${text}\n\n${describeSelection(selection)}`, actionContext: JSON.stringify(context) }
+  return {
+    loopText: `${text}\n\n${buildSelectionContext(selection)}`,
+    actionContext: JSON.stringify(context),
+  }
 }
 
-function describeSelection(selection: EditorSelection): string {
+function buildSelectionContext(selection: EditorSelection): string {
   const { startLine, endLine, text, format, pageStartLine } = selection
   const range = `"${format}:${startLine + pageStartLine}-${endLine - startLine + 1}"`
   const note =

@@ -7,7 +7,7 @@ import { notificationService } from "../core/notificationService.ts"
 import { type PickedFile, pickOntologyFile, toFile } from "../core/pickOntologyFile.ts"
 import { readField } from "../core/readField.ts"
 import { uploadFailureText } from "../files/fileUploads.ts"
-import { newOntologyDocument } from "../files/newOntologyDocument.ts"
+import { newOntologyTemplate } from "../files/newOntologyTemplate.ts"
 import { findStoredFile, refuseTypedName } from "../files/projectFiles.ts"
 
 /** Lets the user pick a file; without a project the page asks which one gets it. */
@@ -109,7 +109,7 @@ async function isTaken(projectId: string, name: string): Promise<boolean> {
 }
 
 async function createFile(fileName: string, projectId: string | undefined): Promise<void> {
-  const file = new File([newOntologyDocument(fileName)], fileName, { type: "application/rdf+xml" })
+  const file = new File([newOntologyTemplate(fileName)], fileName, { type: "application/rdf+xml" })
   const ontologyId = projectId ?? withoutExtension(fileName)
   postToPage({ type: "showLoading", projectId: ontologyId })
   try {

@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import type { Axiom } from "../../ontology-server/owl/axioms.ts"
 import { parseOntology } from "../../ontology-server/owl/parseOntology.ts"
 import { toCitationFields } from "./citationFields.ts"
-import { citationLines, withCitationAt, withoutCitation } from "./citationLines.ts"
+import { citationBlockLines, withCitationAt, withoutCitation } from "./citationLines.ts"
 import { type StatementFormat, statementFinders } from "./sourceStatements.ts"
 
 const item = {
@@ -106,7 +106,7 @@ test.each(formats)("%s: only the statements of the citation go", format => {
   const left = withoutCitation(cited, format, "AB1")
   expect(left).toContain("urn:citation:AB12")
   expect(left).not.toMatch(/urn:citation:AB1\b/)
-  expect(citationLines(left, format).size).toBeGreaterThan(3)
+  expect(citationBlockLines(left, format).size).toBeGreaterThan(3)
 })
 
 test("a half-typed statement does not keep a citation from its place", () => {

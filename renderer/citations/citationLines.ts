@@ -127,7 +127,7 @@ function lineAt(starts: readonly number[], offset: number): number {
 }
 
 /** The lines, counted from 0, of one citation or of all. */
-export function citationLines(
+export function citationBlockLines(
   text: string,
   format: StatementFormat | "jsonld",
   key?: string,
@@ -188,12 +188,12 @@ function subjectPattern(format: StatementFormat, key: string): RegExp {
 
 /** The text without a citation, and without the prefixes that came with citations when this was the last one. */
 export function withoutCitation(text: string, format: StatementFormat, key: string): string {
-  const gone = citationLines(text, format, key)
+  const gone = citationBlockLines(text, format, key)
   const left = text
     .split("\n")
     .filter((_, line) => !gone.has(line))
     .join("\n")
-  if (citationLines(left, format).size > 0) return left
+  if (citationBlockLines(left, format).size > 0) return left
   const lines = left.split("\n")
   const came = lines.filter(line => line.endsWith(declaredHere))
   const others = lines.filter(line => !line.endsWith(declaredHere))

@@ -9,7 +9,7 @@ import { apiClient } from "../core/apiClient.ts"
 import { CitationLibrary } from "./CitationLibrary.ts"
 import { toCitationFields } from "./citationFields.ts"
 import { citationJsonLdContext } from "./citationJsonLdContext.ts"
-import { citationLines } from "./citationLines.ts"
+import { citationBlockLines } from "./citationLines.ts"
 import {
   citationToJsonLd,
   insertJsonLdNode,
@@ -140,8 +140,8 @@ test.each([
 test("the lines of a citation's node are those that go with it", () => {
   const text =
     '[\n {"@id": "x:a",\n  "x:by": {"@id": "urn:citation:A1"}},\n {"@id": "urn:citation:A1"},\n {"@id":\n "urn:citation:A12"}\n]'
-  expect([...citationLines(text, "jsonld", "A1")]).toEqual([3])
-  expect([...citationLines(text, "jsonld")]).toEqual([3, 4, 5])
+  expect([...citationBlockLines(text, "jsonld", "A1")]).toEqual([3])
+  expect([...citationBlockLines(text, "jsonld")]).toEqual([3, 4, 5])
 })
 
 test("the node of a line is found", () => {

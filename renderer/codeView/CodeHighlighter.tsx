@@ -10,7 +10,7 @@ import {
   useRef,
   useState,
 } from "react"
-import { citationLines } from "../citations/citationLines.ts"
+import { citationBlockLines } from "../citations/citationLines.ts"
 import { copyDoiLink, copyText } from "../citations/copyDoiLink.ts"
 import { isDialogOpen } from "../editing/textFields.ts"
 import { Button } from "../ui/Button.tsx"
@@ -106,8 +106,11 @@ export function CodeHighlighter({
   const limit = isEditing ? source.lineCount : Math.min(renderLimit, source.lineCount)
 
   const regions = useFoldRegions(source, format)
-  const [folded, setFolded] = useState(nothingFolded)
-  const visible = useMemo(() => (folded.size === 0 ? null : visibleLines(limit, folded)), [limit, folded])
+  const [foldedRegions, setFoldedRegions] = useState(nothingFolded)
+  const visible = useMemo(
+    () => (foldedRegions.size === 0 ? null : visibleLines(limit, foldedRegions)),
+    [limit, foldedRegions],
+  )
   const view = useRowWindow(visible?.length ?? limit, isEditing)
   const { first, end } = view
   const lines = useMemo(
@@ -127,23 +130,23 @@ export function CodeHighlighter({
   const { matches, current } = search
   const errorLines = useMemo(() => parseErrorLines(syntaxError).toSorted((a, b) => a - b), [syntaxError])
   const citedLines = useMemo(
-    () => (citationMode === "remove" ? citationLines(source.text, format) : null),
+    () => (citationMode === "remove" ? citationBlockLines(source.text, format) : null),
     [citationMode, source, format],
   )
   useCodeViewSelection(view.block, field, source, onSelectionChange)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another text puts these back
   useEffect(() => {
-    setFolded(nothingFolded)
+    setFoldedRegions(nothingFolded)
     if (isEditing) return
     // A text that was refreshed stays where the user reads it.
     const top = view.topRow()
     setRenderLimit(top === 0 ? INITIAL_RENDER_LINES : top + GOTO_RENDER_AHEAD_LINES)
   }, [source, format])
 
-  const showLine = (line: number) => {
+  const scrollToLine = (line: number) => {
     setRenderLimit(known => Math.max(known, Math.min(source.lineCount, line + 1 + GOTO_RENDER_AHEAD_LINES)))
-    const above = folded.size === 0 ? null : visibleLines(line + 1, folded)
+    const above = foldedRegions.size === 0 ? null : visibleLines(line + 1, foldedRegions)
     if (!above || above.at(-1) === line) view.showRow(above ? above.length - 1 : line)
   }
 
@@ -151,8 +154,8 @@ export function CodeHighlighter({
     if (number < 1) return
     setShowsErrors(false)
     const line = Math.min(number, source.lineCount) - 1
-    if (!isEditing) return showLine(line)
-    setFolded(nothingFolded)
+    if (!isEditing) return scrollToLine(line)
+    setFoldedRegions(nothingFolded)
     // The field may have to come back first.
     setTimeout(() => field.current?.selectLine(line))
   }
@@ -162,7 +165,7 @@ export function CodeHighlighter({
   useEffect(() => {
     const line = matches[current]
     if (line === undefined) return
-    showLine(line)
+    scrollToLine(line)
     const fold = (text: string) => (search.isCaseSensitive ? text : text.toLowerCase())
     const column = fold(source.line(line)).indexOf(fold(search.term))
     field.current?.selectInLine(line, column, search.term.length)
@@ -222,7 +225,7 @@ export function CodeHighlighter({
     view.drawAround(top)
     setRenderLimit(known => Math.max(known, top + GOTO_RENDER_AHEAD_LINES))
     setWantsEdit(!isEditing)
-    setFolded(nothingFolded)
+    setFoldedRegions(nothingFolded)
   }
 
   const save = () => {
@@ -241,9 +244,9 @@ export function CodeHighlighter({
 
   const toggleFold = (line: number) => {
     const end = regions.get(line)
-    const next = new Map(folded)
+    const next = new Map(foldedRegions)
     if (!next.delete(line) && end !== undefined) next.set(line, end)
-    setFolded(next)
+    setFoldedRegions(next)
   }
 
   const onPress = (event: MouseEvent) => {
@@ -255,7 +258,7 @@ export function CodeHighlighter({
     else if (citationMode && line) onCitationLine?.(Number(line))
     else if (isEditing && !hasField) {
       pressedLine.current = line ? Number(line) : null
-      setFolded(nothingFolded)
+      setFoldedRegions(nothingFolded)
     } else return
     event.preventDefault()
   }
@@ -287,7 +290,7 @@ export function CodeHighlighter({
               ? { name: citationMode === "insert" ? "Insert Here" : "Remove", run: onCitationLine }
               : undefined
           }
-          onGoToLine={showLine}
+          onGoToLine={scrollToLine}
         />
       )}
       {syntaxError && <SyntaxErrorStrip lines={errorLines} onShowErrors={() => setShowsErrors(true)} />}
@@ -305,7 +308,7 @@ export function CodeHighlighter({
           onScroll={view.followScroll}
           onMouseDown={onPress}
           onFocus={({ target, currentTarget }) => {
-            if (isEditing && target === currentTarget) setFolded(nothingFolded)
+            if (isEditing && target === currentTarget) setFoldedRegions(nothingFolded)
           }}
           onKeyDown={event => {
             if (event.key !== "Enter" || event.target !== event.currentTarget || !hasField) return
@@ -332,7 +335,7 @@ export function CodeHighlighter({
                     mark={highlightedLineNumbers?.get(line + 1)}
                     isError={errorLines.includes(line + 1)}
                     foldEnd={regions.get(line)}
-                    isFolded={folded.has(line)}
+                    isFolded={foldedRegions.has(line)}
                     citationMode={citationMode}
                     isInCitation={citedLines?.has(line) ?? false}
                     isEdited={hasField}

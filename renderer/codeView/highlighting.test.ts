@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { citationLines } from "../citations/citationLines.ts"
+import { citationBlockLines } from "../citations/citationLines.ts"
 import { doiUrl, extractItemDoi, isValidDoi, normalizeDoi } from "../citations/doi.ts"
 import { codeViewFormats, maxCodeViewBytes, normalizeCodeFormat, sameCodeFormat } from "./codeFormats.ts"
 import { previewOf, toContentPageInfo } from "./contentPages.ts"
@@ -178,7 +178,7 @@ test("a citation reaches from its heading to the blank line behind it", () => {
     "",
     "x:C a x:B .",
   ]
-  expect(citationLines(lines.join("\n"), "turtle")).toEqual(new Set([1, 2, 3, 4, 5, 6, 7]))
+  expect(citationBlockLines(lines.join("\n"), "turtle")).toEqual(new Set([1, 2, 3, 4, 5, 6, 7]))
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react"
 import { classNames } from "../ui/classNames.ts"
-import { getAppVersion, getWebAppVersion } from "./appVersion.ts"
+import { getAppVersion, getWebAppVersion } from "./appVersionModule.ts"
 import { isDesktopApp } from "./hostEnvironment.ts"
 
 export const versionBadgeVariants = {

@@ -4,7 +4,7 @@ import { firePageEvent } from "../../protocol/pageEvents.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { hasCodeEditorHost, isDesktopApp } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
-import { newOntologyDocument } from "../files/newOntologyDocument.ts"
+import { newOntologyTemplate } from "../files/newOntologyTemplate.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
@@ -195,7 +195,7 @@ function OpenFileRow({
 /** Stores an empty ontology in a project and gives its id; nothing after a failure, which is shown. */
 async function createProjectFile(projectId: string, fileName: string): Promise<string | undefined> {
   const form = new FormData()
-  form.append("file", new File([newOntologyDocument(fileName)], fileName, { type: "application/rdf+xml" }))
+  form.append("file", new File([newOntologyTemplate(fileName)], fileName, { type: "application/rdf+xml" }))
   form.append("fileName", fileName)
   form.append("fileType", "application/rdf+xml")
   try {
@@ -214,7 +214,7 @@ async function createProjectFile(projectId: string, fileName: string): Promise<s
 /** Writes an empty ontology where the user wants it on this computer, and opens it from there. */
 async function createLocalFile(onCreated: () => void): Promise<void> {
   const defaultName = "my-ontology.owl"
-  const fileContent = newOntologyDocument(defaultName)
+  const fileContent = newOntologyTemplate(defaultName)
   const filePath = await window.desktopBridge?.saveAs(fileContent, defaultName)
   if (!filePath) return
   const fileName = filePath.split(/[\\/]/).at(-1) || defaultName

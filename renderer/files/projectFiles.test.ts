@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import { ApiError } from "../core/apiClient.ts"
 import { localDate } from "../core/localDate.ts"
 import { refuseFile, uploadFailureText } from "./fileUploads.ts"
-import { newOntologyBaseIri, newOntologyDocument } from "./newOntologyDocument.ts"
+import { newOntologyBaseIri, newOntologyTemplate } from "./newOntologyTemplate.ts"
 import { canManageFile, formatFileDate, formatFileSize } from "./projectFiles.ts"
 
 const gibibyte = 1024 ** 3
@@ -64,7 +64,7 @@ test.each([
   ["Käse und Wein.v2.owl", "Käse%20und%20Wein.v2"],
 ])("a new file %s holds an ontology that can be read", (fileName, ending) => {
   const root = new DOMParser().parseFromString(
-    newOntologyDocument(fileName),
+    newOntologyTemplate(fileName),
     "application/xml",
   ).documentElement
   const about = "http://www.w3.org/1999/02/22-rdf-syntax-ns#"
@@ -82,5 +82,5 @@ test.each([
   ["tea.omn", /^Ontology: <http:\S+\/tea>$/m],
   ["tea.obo", /^ontology: http:\S+\/tea$/m],
 ])("%s begins in the format that its name promises", (fileName, statement) => {
-  expect(newOntologyDocument(fileName)).toMatch(statement)
+  expect(newOntologyTemplate(fileName)).toMatch(statement)
 })

@@ -9,7 +9,7 @@ import {
   SLOW_FILE,
   uploadFailureText,
 } from "../../files/fileUploads.ts"
-import { newOntologyDocument } from "../../files/newOntologyDocument.ts"
+import { newOntologyTemplate } from "../../files/newOntologyTemplate.ts"
 import { formatFileSize } from "../../files/projectFiles.ts"
 import type { ShowLibraryNotice } from "./useLibraryNotice.ts"
 
@@ -129,7 +129,7 @@ export function useFileUploads({
 
   /** Adds an empty ontology. */
   const createFile = (name: string) => {
-    const file = new File([newOntologyDocument(name)], name, { type: "application/rdf+xml" })
+    const file = new File([newOntologyTemplate(name)], name, { type: "application/rdf+xml" })
     createdHere.add(file)
     void uploadFiles([file])
   }

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from "react"
 import { CollaborationToasts } from "../../collaboration/CollaborationToasts.tsx"
 import { useAuth } from "../../core/AuthContext.tsx"
-import { getAppVersion } from "../../core/appVersion.ts"
+import { getAppVersion } from "../../core/appVersionModule.ts"
 import { prewarmDesktopServices } from "../../core/desktopFastPaths.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import type { PickedFile } from "../../core/pickOntologyFile.ts"
@@ -105,13 +105,13 @@ export function ProjectDashboard({
   const isReloading = useDelayedSpinner(loading)
   const isWaiting = isReloading || (loading && !hasLoaded)
 
-  const title = isDesktopApp()
+  const workspaceTitle = isDesktopApp()
     ? "My projects"
     : workspace.workspaceDisplayName || user?.workspaceName || "Workspace"
   const page = (
     <main className="flex h-full flex-col">
       <ProjectDashboardHeader
-        title={title}
+        title={workspaceTitle}
         appVersion={appVersion}
         username={user?.username ?? ""}
         canCreateProjects={permissions.canCreateProjects}
@@ -220,7 +220,7 @@ export function ProjectDashboard({
         user={{
           username: user?.username ?? "",
           email: user?.email ?? "",
-          workspaceName: title,
+          workspaceName: workspaceTitle,
           workspaceId: user?.workspaceId,
         }}
         isWorkspaceOwner={permissions.isWorkspaceOwner}
@@ -232,7 +232,7 @@ export function ProjectDashboard({
       <InviteWorkspaceMemberModal
         isOpen={isInviting}
         onClose={closeInvitation}
-        workspaceName={title}
+        workspaceName={workspaceTitle}
         existingMemberEmails={workspace.teamMembers.map(({ email }) => email)}
         onInvite={handleInviteMember}
       />

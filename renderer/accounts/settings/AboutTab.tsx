@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react"
-import { fetchLatestDesktopInstallerVersion, getAppVersion } from "../../core/appVersion.ts"
+import { fetchLatestDesktopInstallerVersion, getAppVersion } from "../../core/appVersionModule.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { SettingsSection } from "./SettingsSection.tsx"
 

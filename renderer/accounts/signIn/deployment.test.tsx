@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from "@testing-library/react"
 import { afterEach, expect, test, vi } from "vitest"
-import { fetchLatestDesktopInstallerVersion, getAppVersion } from "../../core/appVersion.ts"
+import { fetchLatestDesktopInstallerVersion, getAppVersion } from "../../core/appVersionModule.ts"
 import { VersionBadge } from "../../core/VersionBadge.tsx"
 import { inDesktop, testServer } from "../testServer.ts"
 import { DeploymentChooser } from "./DeploymentChooser.tsx"

@@ -22,7 +22,7 @@ export function PartialSourceNotice({
 }) {
   const { loadPage, isLoading, download, isDownloading } = useEditorScreen(model => ({
     loadPage: model.loadCodeViewPage,
-    isLoading: model.isCodeViewLoading,
+    isLoading: model.codeViewLoading,
     download: model.downloadSource,
     isDownloading: model.isDownloadingSource,
   }))

@@ -33,7 +33,7 @@ export function ReleaseNotesModal({ isOpen, onClose }: ReleaseNotesModalProps) {
   const [running, setRunning] = useState("")
   useEffect(() => {
     if (!isOpen) return
-    import("../../core/appVersion.ts")
+    import("../../core/appVersionModule.ts")
       .then(({ getAppVersion }) => getAppVersion())
       .then(version => setRunning(comparable(version)))
       .catch(() => setRunning(""))

@@ -1,4 +1,4 @@
-import { WEB_APP_VERSION } from "../../core/appVersion.ts"
+import { WEB_APP_VERSION } from "../../core/appVersionModule.ts"
 
 export interface ReleaseNoteEntry {
   /** Of the desktop application. */

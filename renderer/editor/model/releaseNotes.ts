@@ -26,7 +26,7 @@ export const releaseNotesGroup: ScreenGroup<ReleaseNotesGroup> = {
     {
       reads: () => [],
       run(_model, store) {
-        import("../../core/appVersion.ts")
+        import("../../core/appVersionModule.ts")
           .then(({ getAppVersion }) => getAppVersion())
           .then(appVersion => {
             store.setState({ appVersion })

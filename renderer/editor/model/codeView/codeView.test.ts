@@ -69,7 +69,7 @@ test("the last format asked for is shown, whatever order the answers come in; a 
   void store.getState().fetchCodeViewContent("manchester")
   await expect.poll(() => waiting.has("manchester")).toBe(true)
   waiting.get("manchester")?.({ success: false, error: "No room for rules" })
-  await expect.poll(() => store.getState().isCodeViewLoading).toBe(false)
+  await expect.poll(() => store.getState().codeViewLoading).toBe(false)
   expect([shown(), store.getState().codeViewFormat, store.getState().codeViewLoadFailure]).toEqual([
     "{}",
     "jsonld",
@@ -87,7 +87,7 @@ test("a text that an edit has overtaken is loaded again; one that cannot be load
   })
   const reply = async (content: object) => {
     await expect
-      .poll(() => store.getState().isCodeViewLoading || store.getState().isCodeViewRefreshing)
+      .poll(() => store.getState().codeViewLoading || store.getState().codeViewRefreshing)
       .toBe(true)
     await new Promise(resolve => setTimeout(resolve, 20))
     answer({ success: true, sourceVersion: 1, ...content })
@@ -101,7 +101,7 @@ test("a text that an edit has overtaken is loaded again; one that cannot be load
   await reply({ success: false, error: "Too many names" })
   await expect.poll(() => store.getState().codeViewLoadFailure).not.toBeNull()
   await new Promise(resolve => setTimeout(resolve, 20))
-  expect([shown(), store.getState().isCodeViewRefreshing]).toEqual(["after", false])
+  expect([shown(), store.getState().codeViewRefreshing]).toEqual(["after", false])
 })
 
 test("the format that was chosen while the file was still being opened is the one that is shown", async () => {
@@ -251,7 +251,7 @@ test("a text that is plainly broken is not sent", async () => {
   await until("p rdfxml 1.")
   type("<a>\n<b></a>")
   await store.getState().saveCodeView()
-  expect(store.getState().syntaxError).toMatch(/\S/)
+  expect(store.getState().codeViewSyntaxError).toMatch(/\S/)
   expect(failed).toHaveBeenLastCalledWith("XML Validation Error", "Fix the highlighted error before saving.")
   expect(saves()).toEqual([])
 })

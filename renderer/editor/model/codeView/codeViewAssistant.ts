@@ -50,7 +50,7 @@ function editorSelection(model: EditorScreenModel): EditorSelection | null {
 
 /** Whether the text is read again because of the assistant. */
 export function isFollowingAssistant(model: EditorScreenModel): boolean {
-  return model.isCodeViewRefreshing && model.pendingHighlight !== null && "texts" in model.pendingHighlight
+  return model.codeViewRefreshing && model.pendingHighlight !== null && "texts" in model.pendingHighlight
 }
 
 let knownLabels: { readonly lists: readonly unknown[]; readonly labels: EntityLabels } | undefined
@@ -148,7 +148,7 @@ export const codeViewAssistantGroup: ScreenGroup<CodeViewAssistantGroup> = {
         model.pendingHighlight,
         model.codeViewContent,
         model.codeViewPage,
-        model.isCodeViewLoading || model.isCodeViewRefreshing,
+        model.codeViewLoading || model.codeViewRefreshing,
       ],
       run(model, store) {
         const {
@@ -157,7 +157,7 @@ export const codeViewAssistantGroup: ScreenGroup<CodeViewAssistantGroup> = {
           codeViewPage: page,
           codeViewFormat,
         } = model
-        if (!pending || !source || model.isCodeViewLoading || model.isCodeViewRefreshing) return
+        if (!pending || !source || model.codeViewLoading || model.codeViewRefreshing) return
         const pageStart = page?.startLine ?? 0
         if ("format" in pending) {
           if (pending.format !== codeViewFormat) return

@@ -7,7 +7,7 @@ import {
   toCitationFields,
 } from "../../../citations/citationFields.ts"
 import { citationJsonLdContext } from "../../../citations/citationJsonLdContext.ts"
-import { citationLines, withCitationAt, withoutCitation } from "../../../citations/citationLines.ts"
+import { citationBlockLines, withCitationAt, withoutCitation } from "../../../citations/citationLines.ts"
 import {
   citationToJsonLd,
   insertJsonLdNode,
@@ -169,7 +169,8 @@ export const codeViewCitationGroup: ScreenGroup<CodeViewCitationGroup> = {
         const near = source.lines(Math.max(0, line - reach), Math.min(source.lineCount, line + reach))
         const keys = new Set(near.flatMap(text => citedNear.exec(text)?.[1] ?? []))
         // Another one may stand right above.
-        const key = [...keys].find(each => citationLines(source.text, format, each).has(line)) ?? [...keys][0]
+        const key =
+          [...keys].find(each => citationBlockLines(source.text, format, each).has(line)) ?? [...keys][0]
         const warn = (text: string) => notificationService.warning("Remove Citation", text)
         if (!key)
           return warn(
@@ -188,7 +189,7 @@ export const codeViewCitationGroup: ScreenGroup<CodeViewCitationGroup> = {
           if (!removed) return warn("Could not find the citation node in the JSON-LD document.")
           return ask("Are you sure you want to remove this citation from the JSON-LD document?", content)
         }
-        const { size } = citationLines(source.text, format, key)
+        const { size } = citationBlockLines(source.text, format, key)
         if (size === 0) return warn("Could not find the citation in the content.")
         ask(
           `Are you sure you want to remove this citation? ${size} line${size === 1 ? "" : "s"} will be deleted.`,

@@ -1,5 +1,5 @@
 import { firePageEvent } from "../../../../protocol/pageEvents.ts"
-import type { SourceRefusal } from "../../../../protocol/routes/source.ts"
+import type { CodeViewSaveFailure } from "../../../../protocol/routes/source.ts"
 import { friendlyAiError } from "../../../assistant/friendlyAiError.ts"
 import { isRecoveryLocked } from "../../../assistant/recoveryLock.ts"
 import type { CodeFormat } from "../../../codeView/codeFormats.ts"
@@ -83,7 +83,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
       const { source, format, skipLint } = attempt
       const fault = findFault(source.text, format)
       if (fault) {
-        request.set({ syntaxError: fault.message })
+        request.set({ codeViewSyntaxError: fault.message })
         notificationService.error(fault.title, fault.notice)
         return false
       }
@@ -137,7 +137,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
         model.codeViewHistory !== codeViewHistory || model.codeViewSourceVersion !== codeViewSourceVersion
           ? { codeViewStale: true }
           : {
-              syntaxError: null,
+              codeViewSyntaxError: null,
               codeViewStale: false,
               codeViewBase: source,
               isCodeViewAsTyped: true,
@@ -164,7 +164,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
     }
 
     function explainFailure(error: unknown, attempt: Attempt): void {
-      const refusal = (readField(error, "data") ?? {}) as SourceRefusal
+      const refusal = (readField(error, "data") ?? {}) as CodeViewSaveFailure
       const again = (options: SaveOptions) => () => void get().saveCodeView(attempt.source, options)
       if (refusal.errorType === "SUSPICIOUS_SIZE_REDUCTION") {
         get().openDialog("confirm", {
@@ -180,7 +180,9 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
         return
       }
       if (refusal.errorType === "SYNTAX_ERROR" && !isConflict(error)) {
-        set({ syntaxError: refusal.error || "Invalid content — fix the highlighted error before saving." })
+        set({
+          codeViewSyntaxError: refusal.error || "Invalid content — fix the highlighted error before saving.",
+        })
         notificationService.error("Syntax Error", "Fix the highlighted error before saving.")
         return
       }
@@ -275,7 +277,7 @@ class RefusedSave extends Error {
   }
 }
 
-function failureText(error: unknown, { errorType, error: reason }: SourceRefusal): string {
+function failureText(error: unknown, { errorType, error: reason }: CodeViewSaveFailure): string {
   if (error instanceof RefusedSave)
     return (reason || "Failed to save content").replace("Failed to save and sync code view: ", "")
   if (errorType === "INCONSISTENT_ONTOLOGY")

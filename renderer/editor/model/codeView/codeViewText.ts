@@ -51,12 +51,12 @@ interface CodeViewTextGroup {
     readonly hasUnsavedCodeViewChanges: boolean
     /** It is known whether an earlier visit has left unsaved text behind. */
     readonly isKeptSourceRead: boolean
-    readonly isCodeViewLoading: boolean
+    readonly codeViewLoading: boolean
     /** The text stays shown while a newer one is loaded. */
-    readonly isCodeViewRefreshing: boolean
+    readonly codeViewRefreshing: boolean
     /** What the last load failed with, in lines; the text is still the one before. */
     readonly codeViewLoadFailure: readonly string[] | null
-    readonly syntaxError: string | null
+    readonly codeViewSyntaxError: string | null
   }
   readonly ofScreen: { readonly codeViewFormat: CodeFormat }
   readonly operations: {
@@ -89,10 +89,10 @@ const noText = () => ({
   codeViewChangedAt: 0,
   hasUnsavedCodeViewChanges: false,
   isKeptSourceRead: false,
-  isCodeViewLoading: false,
-  isCodeViewRefreshing: false,
+  codeViewLoading: false,
+  codeViewRefreshing: false,
   codeViewLoadFailure: null,
-  syntaxError: null,
+  codeViewSyntaxError: null,
 })
 
 /** A longer JSON text is checked only when typing pauses. */
@@ -109,11 +109,11 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
     function startLoad(background: boolean): ScreenRequest {
       const request = get().startRequest({ name: "codeView" })
       const isRefresh = background && get().codeViewContent !== null
-      set({ isCodeViewLoading: !isRefresh, isCodeViewRefreshing: isRefresh, codeViewLoadFailure: null })
+      set({ codeViewLoading: !isRefresh, codeViewRefreshing: isRefresh, codeViewLoadFailure: null })
       return request
     }
 
-    const idle = { isCodeViewLoading: false, isCodeViewRefreshing: false }
+    const idle = { codeViewLoading: false, codeViewRefreshing: false }
 
     /** While a text is refreshed it can be edited: what was typed by then stays. */
     function show(
@@ -126,12 +126,11 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
       if (!request.isCurrent()) return
       const model = get()
       const isUnsaved = base !== undefined
-      const { codeViewContent, isCodeViewRefreshing, codeViewSourceVersion: version } = model
+      const { codeViewContent, codeViewRefreshing, codeViewSourceVersion: version } = model
       // A text field knows line feeds only.
       const written = text.includes("\r") ? text.replace(/\r\n?/g, "\n") : text
-      const isSameVersion =
-        isCodeViewRefreshing && version !== null && version === fields.codeViewSourceVersion
-      if (isCodeViewRefreshing && model.hasUnsavedCodeViewChanges) {
+      const isSameVersion = codeViewRefreshing && version !== null && version === fields.codeViewSourceVersion
+      if (codeViewRefreshing && model.hasUnsavedCodeViewChanges) {
         set({
           isCodeViewAsTyped: false,
           ...(isSameVersion ? { codeViewBase: new SourceText(written) } : { codeViewStale: true }),
@@ -150,7 +149,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
         codeViewContent: source,
         codeViewBase: base === undefined ? source : new SourceText(base),
         ...(!isShown && !isSameVersion && { codeViewHistory: new EditHistory() }),
-        ...(!isShown && { syntaxError: null, preSaveIssues: warningsIn(source, model) }),
+        ...(!isShown && { codeViewSyntaxError: null, preSaveIssues: warningsIn(source, model) }),
         isCodeViewDraft: isDraftRequestMode(),
         codeViewStale: model.codeViewChangedAt > request.startedAt,
         isCodeViewAsTyped: false,
@@ -222,14 +221,15 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
     async function checkJson(source: SourceText): Promise<void> {
       const request = get().startRequest({ name: "codeViewJson" })
       if (source.length > LONG_TEXT && !(await request.pause(TYPING_PAUSE))) return
-      request.set({ syntaxError: describeJsonError(source.text) })
+      request.set({ codeViewSyntaxError: describeJsonError(source.text) })
     }
 
     return {
       async fetchCodeViewContent(format, reload = false, background = false) {
         const { currentProjectId, codeViewContent, codeViewFormat } = get()
         if (!currentProjectId) return
-        if (!background) set({ syntaxError: null, preSaveIssues: [], reportedUnsatisfiable: new Set() })
+        if (!background)
+          set({ codeViewSyntaxError: null, preSaveIssues: [], reportedUnsatisfiable: new Set() })
         if (format === codeViewFormat && !reload && codeViewContent) {
           get().cancelRequest("codeView")
           set(idle)
@@ -281,7 +281,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
       },
 
       handleCodeViewEdit(codeViewContent) {
-        set({ codeViewContent, hasUnsavedCodeViewChanges: true, syntaxError: null })
+        set({ codeViewContent, hasUnsavedCodeViewChanges: true, codeViewSyntaxError: null })
         if (get().codeViewFormat === "jsonld") void checkJson(codeViewContent)
       },
 
@@ -350,7 +350,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
           if (!request.set({ isKeptSourceRead: true }) || !kept || store.getState().hasUnsavedCodeViewChanges)
             return
           model.cancelRequest("codeView")
-          request.set({ ...kept, isCodeViewLoading: false, isCodeViewRefreshing: false })
+          request.set({ ...kept, codeViewLoading: false, codeViewRefreshing: false })
         })
       },
     },
@@ -389,7 +389,7 @@ function warningsIn(source: SourceText, model: EditorScreenModel): EditorScreenM
 }
 
 function isBusy(model: EditorScreenModel): boolean {
-  return model.isCodeViewLoading || model.isCodeViewRefreshing || isFileOpenInProgress(model)
+  return model.codeViewLoading || model.codeViewRefreshing || isFileOpenInProgress(model)
 }
 
 function versionOf({ sourceVersion }: { readonly sourceVersion?: unknown }): number | null {

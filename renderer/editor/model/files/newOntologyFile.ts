@@ -1,5 +1,5 @@
 import { sameName } from "../../../../protocol/ontologyFiles.ts"
-import { newOntologyDocument } from "../../../files/newOntologyDocument.ts"
+import { newOntologyTemplate } from "../../../files/newOntologyTemplate.ts"
 
 const autoCreateBaseIri = "http://www.kelvarin.example/ontologies/"
 
@@ -18,7 +18,7 @@ export function unusedFileName(projectName: string | null, taken: readonly strin
 
 /** An ontology that holds nothing yet. */
 export function newOntologyFile(fileName: string): File {
-  return new File([newOntologyDocument(fileName, autoCreateBaseIri)], fileName, {
+  return new File([newOntologyTemplate(fileName, autoCreateBaseIri)], fileName, {
     type: "application/rdf+xml",
   })
 }

@@ -68,7 +68,7 @@ const documents: Readonly<Record<string, (iri: string) => string>> = {
 }
 
 /** An ontology without content, in the format that the file's name promises. Its IRI is the base with the name, less the ending. */
-export function newOntologyDocument(fileName: string, baseIri = newOntologyBaseIri): string {
+export function newOntologyTemplate(fileName: string, baseIri = newOntologyBaseIri): string {
   const iri = baseIri + encodeForIri(fileName.replace(/\.[^./]*$/, ""))
   const extension = fileName.slice(fileName.lastIndexOf(".") + 1).toLowerCase()
   return (documents[extension] ?? rdfXml)(iri)
