@@ -73,7 +73,7 @@ function AssertionRow(
 ) {
   const { subject, edits, section, assertion, onNavigate, isViewOnly, onViewOnlyAction } = props
   const { isObjectProperty, isInferred = false, propertyIri, propertyLabel } = assertion
-  const { onAdd, onRemove } = assertionEdits(props)
+  const { onAdd, deletePropertyAssertion } = assertionEdits(props)
   const target = assertionTarget(assertion)
   const name = `${propertyLabel} ${target}`
   const guarded = (run: () => unknown) => (isViewOnly ? onViewOnlyAction?.() : run())
@@ -94,7 +94,7 @@ function AssertionRow(
         edit: { label: `Edit ${name}`, run: () => guarded(() => onAdd(section, assertion)) },
         remove: {
           label: `Remove ${name}`,
-          run: () => guarded(() => edits.editOrTell(failure, () => onRemove(assertion))),
+          run: () => guarded(() => edits.editOrTell(failure, () => deletePropertyAssertion(assertion))),
         },
       })}
     >

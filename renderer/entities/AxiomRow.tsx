@@ -5,7 +5,7 @@ import {
   isTrueFlag,
   type RestrictionData,
   relatedIri,
-  restrictionOf,
+  restrictionDataForAxiom,
 } from "../ontology/classItem.ts"
 import { classNames } from "../ui/classNames.ts"
 import { AxiomInlineEditor } from "./AxiomInlineEditor.tsx"
@@ -80,7 +80,7 @@ export function AxiomRow({
     if (isViewOnly) onViewOnlyAction?.()
     else if (!canEdit) return
     else if (onEditClick)
-      onEditClick(axiom, editKindOf(axiom, dataProperties), restrictionOf(axiom, dataProperties))
+      onEditClick(axiom, editKindOf(axiom, dataProperties), restrictionDataForAxiom(axiom, dataProperties))
     else setEditing(true)
   }
   if (isEditing && onEdit) {

@@ -20,7 +20,7 @@ export function Characteristics({
   const [clicks, setClicks] = useState<ReadonlyMap<string, Click>>(new Map())
   const { projectId, iri, kind } = subject
 
-  const change = async (key: string, label: string, isOn: boolean) => {
+  const toggleCharacteristic = async (key: string, label: string, isOn: boolean) => {
     if (isViewOnly) return onViewOnlyAction?.()
     const own: Click = { isOn }
     setClicks(before => new Map(before).set(key, own))
@@ -44,7 +44,7 @@ export function Characteristics({
             key={key}
             label={label}
             checked={clicks.get(key)?.isOn ?? entity.characteristics?.includes(key) ?? false}
-            onChange={({ target }) => change(key, label, target.checked)}
+            onChange={({ target }) => toggleCharacteristic(key, label, target.checked)}
           />
         ))}
       </div>

@@ -23,7 +23,7 @@ export function DatatypeEditor(props: EntityEditorProps) {
       {...props}
       kind="Datatypes"
       tabs={usualTabs}
-      description={DatatypeDescription}
+      description={DatatypeDefinitionsPanel}
       usage={datatypeUsage}
     />
   )
@@ -44,7 +44,7 @@ const datatypeUsage: UsageSource = {
 }
 
 /** What a datatype of the ontology's own stands for. */
-function DatatypeDescription(props: DescriptionProps<"Datatypes">) {
+function DatatypeDefinitionsPanel(props: DescriptionProps<"Datatypes">) {
   const { subject, edits, readings, isViewOnly, onViewOnlyAction, onNavigate } = props
   const { projectId, iri } = subject
   // What comes with the language is defined there.
@@ -69,7 +69,7 @@ function DatatypeDescription(props: DescriptionProps<"Datatypes">) {
       />
     ))
   }
-  const remove = ({ id }: DatatypeDefinition) => {
+  const removeDatatypeDefinition = ({ id }: DatatypeDefinition) => {
     if (isViewOnly) return onViewOnlyAction?.()
     const failure = { title: "Delete Failed", text: "Failed to delete datatype definition" }
     return edits.editOrTell(failure, () => datatypeDefinitionsApi.deleteDefinition(projectId, id))
@@ -95,7 +95,7 @@ function DatatypeDescription(props: DescriptionProps<"Datatypes">) {
           <EditorRow
             mark="datatype"
             iri={definition.expression}
-            remove={{ label: "Delete definition", run: () => remove(definition) }}
+            remove={{ label: "Delete definition", run: () => removeDatatypeDefinition(definition) }}
           >
             <span className="font-mono">
               <ManchesterText

@@ -85,7 +85,7 @@ export function EntityEditor<Kind extends EntityKind>(props: EntityEditorFrame<K
               size="small"
               label="Edit IRI and Label"
               icon={<Pencil size={13} />}
-              onClick={rename.open}
+              onClick={rename.openIriAndLabelEditor}
             />
           )
         }

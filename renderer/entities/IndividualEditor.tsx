@@ -50,7 +50,7 @@ const individualUsage: UsageSource = {
 
 function IndividualDescription(props: DescriptionProps<"Individuals">) {
   const { subject, entity, readings, onNavigate } = props
-  const inferred = useEntityReading(readings, signal => readInferredTypes(subject, signal), {
+  const inferred = useEntityReading(readings, signal => loadInferredTypes(subject, signal), {
     timeLimit: 45_000,
   })
   const types = (inferred.answer ?? []).map(({ iri, label }) => ({ id: iri, label }))
@@ -92,7 +92,7 @@ function IndividualDescription(props: DescriptionProps<"Individuals">) {
 }
 
 /** The classes to which the reasoner adds the individual; in the asserted view nothing is asked. */
-async function readInferredTypes(
+async function loadInferredTypes(
   { projectId, iri, viewMode, selectedReasoner }: EntitySubject,
   signal: AbortSignal,
 ) {

@@ -57,7 +57,7 @@ const propertyUsage: UsageSource = {
 
 function PropertyDescription(props: DescriptionProps<PropertyKind>) {
   const { subject, entity, readings } = props
-  const inferred = useEntityReading(readings, signal => readInferredRelations(subject, signal), {
+  const inferred = useEntityReading(readings, signal => loadInferredPropertyDetails(subject, signal), {
     timeLimit: 45_000,
   })
   // A reasoner tells IRIs alone.
@@ -93,7 +93,7 @@ function PropertyDescription(props: DescriptionProps<PropertyKind>) {
 }
 
 /** What the reasoner adds to a property's relations; in the asserted view nothing is asked. */
-async function readInferredRelations(
+async function loadInferredPropertyDetails(
   { projectId, iri, viewMode, selectedReasoner }: EntitySubject,
   signal: AbortSignal,
 ): Promise<RelatedLists> {

@@ -55,7 +55,8 @@ export function assertionEdits({ subject, entity, edits, openPicker }: Described
         />
       ))
     },
-    onRemove: (removed: StatedAssertion) => mutationService.changeAssertion(projectId, iri, { removed }),
+    deletePropertyAssertion: (removed: StatedAssertion) =>
+      mutationService.changeAssertion(projectId, iri, { removed }),
   }
 }
 

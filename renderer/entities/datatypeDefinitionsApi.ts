@@ -3,7 +3,7 @@ import { apiClient } from "../core/apiClient.ts"
 import { readField } from "../core/readField.ts"
 
 /** A reply says for itself whether the request succeeded. */
-function checked<Reply extends object>(reply: Reply, isDone: boolean): Reply {
+function unwrapSuccessReply<Reply extends object>(reply: Reply, isDone: boolean): Reply {
   if (!isDone) throw new Error(String(readField(reply, "error") || "Request failed"))
   return reply
 }
@@ -15,7 +15,7 @@ export const datatypeDefinitionsApi = {
       params: { pid: projectId },
       query: { datatypeIri },
     })
-    return checked(reply, Array.isArray(reply))
+    return unwrapSuccessReply(reply, Array.isArray(reply))
   },
 
   async createDefinition(
@@ -29,7 +29,7 @@ export const datatypeDefinitionsApi = {
       body: { datatypeIri, expression, definitionType },
       edit: [{ type: "createDatatypeDefinition", iri: datatypeIri }],
     })
-    return checked(reply, readField(reply, "success") === true)
+    return unwrapSuccessReply(reply, readField(reply, "success") === true)
   },
 
   async deleteDefinition(projectId: string, definitionId: string): Promise<void> {
@@ -37,6 +37,6 @@ export const datatypeDefinitionsApi = {
       params: { pid: projectId, id: definitionId },
       edit: [{ type: "deleteDatatypeDefinition" }],
     })
-    checked(reply, reply.success)
+    unwrapSuccessReply(reply, reply.success)
   },
 }

@@ -7,7 +7,7 @@ import type { EntityKind, EntitySubject } from "../ontology/entityItem.ts"
 import type { EntityRecord } from "../ontology/entityRecord.ts"
 import type { IndividualItem } from "../ontology/individualItem.ts"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
-import { readClassDetails } from "./classes/classRequests.ts"
+import { loadClassDetails } from "./classes/classRequests.ts"
 import { type ReadingRequest, readWhenReady } from "./readWhenReady.ts"
 
 /** What an editor shows of an entity of each kind. */
@@ -41,7 +41,7 @@ const propertyReader: EntityReader<PropertyItem> = {
 
 export const entityReaders: { readonly [Kind in EntityKind]: EntityReader<EntityContent[Kind]> } = {
   Classes: {
-    read: readClassDetails,
+    read: loadClassDetails,
     readAnnotations: record((classIri, { query, ...request }) =>
       apiClient.request("GET /api/ontology/classes/annotations/{pid}", {
         ...request,

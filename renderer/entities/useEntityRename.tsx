@@ -37,7 +37,7 @@ export function useEntityRename(inputs: RenameInputs) {
     }
   }, [isOpen, item.id])
 
-  const open = () => {
+  const openIriAndLabelEditor = () => {
     if (inputs.isViewOnly) return inputs.onViewOnlyAction?.()
     const lock = state.locks.get(item.id)
     const isHeldByOther = lock && lock.userId !== (user?.userId || user?.username)
@@ -76,5 +76,5 @@ export function useEntityRename(inputs: RenameInputs) {
       onSave={saveIriAndLabel}
     />
   )
-  return { open, dialog }
+  return { openIriAndLabelEditor, dialog }
 }

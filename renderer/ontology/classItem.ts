@@ -106,7 +106,7 @@ export function isDataProperty(
 }
 
 /** The parts of an axiom that is one restriction; null for every other axiom. */
-export function restrictionOf(
+export function restrictionDataForAxiom(
   axiom: AxiomEntry,
   dataProperties: readonly { readonly id: string }[],
 ): RestrictionData | null {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { unwrapInnermost } from "../core/serverAnswers.ts"
-import { type AxiomEntry, relatedIri, restrictionOf } from "./classItem.ts"
+import { type AxiomEntry, relatedIri, restrictionDataForAxiom } from "./classItem.ts"
 import { assertionTarget } from "./individualItem.ts"
 import { TOP_DATA_PROPERTY } from "./propertyItem.ts"
 
@@ -25,7 +25,7 @@ test.each([
     { type: "dataRestriction", isDataProperty: true },
   ],
 ])("an axiom with %s", (_, entry, restriction) => {
-  const found = restrictionOf(entry, [])
+  const found = restrictionDataForAxiom(entry, [])
   if (restriction) expect(found).toMatchObject({ axiomType: "EquivalentTo", ...restriction })
   else expect(found).toBeNull()
 })

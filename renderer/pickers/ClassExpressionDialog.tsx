@@ -99,7 +99,7 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
       setText(blocks.slice(index + 1).join("\n\n"))
     }
   }
-  const confirm = () => {
+  const handleConfirm = () => {
     if (tab === "classExpression") return confirmText()
     if (restriction) return onConfirm(restriction.text, restriction.data)
     return chosenClass && onConfirm(chosenClass.id)
@@ -214,7 +214,7 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
             ? chosenClass !== null
             : !!restriction
       }
-      onConfirm={confirm}
+      onConfirm={handleConfirm}
       onClose={onClose}
       typedText={text === initialValue ? "" : text}
       status={

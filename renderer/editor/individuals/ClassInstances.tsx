@@ -1,7 +1,7 @@
 import { Diamond, X } from "lucide-react"
 import { useEffect, useMemo } from "react"
 import type { EntityName } from "../../../protocol/entities.ts"
-import { readClassInstances } from "../../entities/classes/classRequests.ts"
+import { loadClassInstances } from "../../entities/classes/classRequests.ts"
 import { ReadingFailureNotice } from "../../entities/ReadingFailureNotice.tsx"
 import { useReading } from "../../entities/useReading.ts"
 import { type ClassInstanceEntry, isTrueFlag, OWL_THING } from "../../ontology/classItem.ts"
@@ -101,7 +101,7 @@ export function ClassInstances({
 function useInstances(projectId: string, iri: string) {
   const news = useEditorScreen(model => [model.individuals, model.inferredClassHierarchy])
   const subject = { projectId, kind: "Classes", iri, viewMode: "asserted", selectedReasoner: "" } as const
-  const instances = useReading(signal => readClassInstances(subject, signal), {
+  const instances = useReading(signal => loadClassInstances(subject, signal), {
     timeLimit: 45_000,
     context: "Could not load the individuals",
   })

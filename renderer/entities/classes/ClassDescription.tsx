@@ -10,7 +10,7 @@ import { SectionColumns } from "../SectionColumns.tsx"
 import { selectionPause } from "../useEntity.ts"
 import { AncestorOriginNote } from "./AncestorOriginNote.tsx"
 import { AxiomSection } from "./AxiomSection.tsx"
-import { readClassInstances } from "./classRequests.ts"
+import { loadClassInstances } from "./classRequests.ts"
 import { type ClassLists, classSections } from "./classSections.ts"
 import { buildDefinitionLookup, describeAncestorOrigin } from "./describeAncestorOrigin.ts"
 import { useConflictIris } from "./useConflictIris.ts"
@@ -20,7 +20,7 @@ import type { EditedRow, WriteAxiom } from "./WriteAxiom.ts"
 export function ClassDescription(props: DescriptionProps<"Classes">) {
   const { subject, entity, isComplete, edits, objectProperties, dataProperties, onNavigate } = props
   const { projectId, iri: classIri, viewMode, selectedReasoner } = subject
-  const instances = useEntityReading(props.readings, signal => readClassInstances(subject, signal), {
+  const instances = useEntityReading(props.readings, signal => loadClassInstances(subject, signal), {
     timeLimit: isDesktopApp() ? 45_000 : 90_000,
     isOutdated: ({ change }) => change?.lists.includes("individuals") ?? true,
   })

@@ -9,7 +9,7 @@ import { describeRequestError, isTimeOut } from "../describeRequestError.ts"
 import { type ReadingRequest, readWhenReady } from "../readWhenReady.ts"
 
 /** The axioms of a class; in the inferred view with what the reasoner adds. */
-export async function readClassDetails(subject: EntitySubject, signal: AbortSignal) {
+export async function loadClassDetails(subject: EntitySubject, signal: AbortSignal) {
   const { projectId, iri: classIri, viewMode } = subject
   const stated: ClassDetails = await readWhenReady(
     ({ query, ...request }) =>
@@ -59,7 +59,7 @@ async function readInferredAxioms(
   }
 }
 
-export async function readClassInstances(
+export async function loadClassInstances(
   { projectId, iri }: EntitySubject,
   signal: AbortSignal,
 ): Promise<readonly ClassInstanceEntry[]> {

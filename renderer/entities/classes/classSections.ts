@@ -1,6 +1,11 @@
 import { mutationService } from "../../editing/mutationService.ts"
 import type { AxiomEntry, ClassDetails, ClassItem } from "../../ontology/classItem.ts"
-import { type ClassRow, deleteAncestorCondition, deleteAxiom, deleteClassRelation } from "./deleteClassRow.ts"
+import {
+  type ClassRow,
+  deleteAncestorCondition,
+  handleDeleteAxiom,
+  handleDeleteGca,
+} from "./deleteClassRow.ts"
 import type { WriteAxiom } from "./WriteAxiom.ts"
 import { writeAncestorCondition, writeGeneralAxiom, writeRelation } from "./writeClassExpressions.tsx"
 import { writeDisjointClass, writeDisjointUnion, writeInstance, writeKey } from "./writeClassSelections.tsx"
@@ -44,7 +49,7 @@ export const classSections: readonly ClassSection[] = [
     marksConflicts: true,
     tellsEmpty: true,
     rowName: "axiom",
-    remove: row => deleteClassRelation("EquivalentTo", row),
+    remove: row => handleDeleteAxiom("EquivalentTo", row),
     write: writeRelation("EquivalentTo", "Equivalent Class Expression"),
   },
   {
@@ -54,7 +59,7 @@ export const classSections: readonly ClassSection[] = [
     marksConflicts: true,
     tellsEmpty: true,
     rowName: "axiom",
-    remove: row => deleteClassRelation("SubClassOf", row),
+    remove: row => handleDeleteAxiom("SubClassOf", row),
     write: writeRelation("SubClassOf", "SubClass Expression"),
   },
   {
@@ -62,7 +67,7 @@ export const classSections: readonly ClassSection[] = [
     field: "generalClassAxioms",
     marksConflicts: true,
     rowName: "general class axiom",
-    remove: deleteAxiom,
+    remove: handleDeleteGca,
     write: writeGeneralAxiom,
   },
   {
@@ -100,7 +105,7 @@ export const classSections: readonly ClassSection[] = [
     inferredField: "inferredDisjointClassesAxioms",
     marksConflicts: true,
     rowName: "axiom",
-    remove: row => deleteClassRelation("DisjointWith", row),
+    remove: row => handleDeleteAxiom("DisjointWith", row),
     write: writeDisjointClass,
   },
   {

@@ -1,6 +1,11 @@
 import type { MutationOp } from "../../../protocol/mutations.ts"
 import { mutationService } from "../../editing/mutationService.ts"
-import { type AxiomEntry, type ClassAxiomType, isTrueFlag, restrictionOf } from "../../ontology/classItem.ts"
+import {
+  type AxiomEntry,
+  type ClassAxiomType,
+  isTrueFlag,
+  restrictionDataForAxiom,
+} from "../../ontology/classItem.ts"
 
 /** A row of the class editor, with the class whose axiom it shows. */
 export interface ClassRow {
@@ -10,7 +15,7 @@ export interface ClassRow {
   readonly dataProperties: readonly { readonly id: string }[]
 }
 
-export function deleteClassRelation(relation: ClassAxiomType, row: ClassRow): Promise<void> {
+export function handleDeleteAxiom(relation: ClassAxiomType, row: ClassRow): Promise<void> {
   return mutationService.applyMutations(row.projectId, [deletionOf(relation, row)])
 }
 
@@ -18,7 +23,7 @@ function deletionOf(
   relation: ClassAxiomType,
   { classIri: iri, axiom, dataProperties }: ClassRow,
 ): MutationOp {
-  const restriction = restrictionOf(axiom, dataProperties)
+  const restriction = restrictionDataForAxiom(axiom, dataProperties)
   if (restriction) {
     const { propertyIri: property, restrictionType, fillerIri: target, cardinality } = restriction
     const type = restriction.type === "dataRestriction" ? "deleteDataRestriction" : "deleteObjectRestriction"
@@ -40,13 +45,13 @@ function deletionOf(
 /** An inherited condition goes where it is stated: from the ancestor. */
 export function deleteAncestorCondition(row: ClassRow): Promise<void> {
   const classIri = row.axiom.ancestorIri ?? row.classIri
-  return restrictionOf(row.axiom, row.dataProperties)
-    ? deleteClassRelation("SubClassOf", { ...row, classIri })
-    : deleteAxiom({ ...row, classIri })
+  return restrictionDataForAxiom(row.axiom, row.dataProperties)
+    ? handleDeleteAxiom("SubClassOf", { ...row, classIri })
+    : handleDeleteGca({ ...row, classIri })
 }
 
-/** Deletes any axiom that the editor of a class shows. */
-export function deleteAxiom({ projectId, classIri, axiom }: ClassRow): Promise<void> {
+/** Deletes a general class axiom, or a condition that no single restriction states. */
+export function handleDeleteGca({ projectId, classIri, axiom }: ClassRow): Promise<void> {
   return mutationService.applyMutations(projectId, [
     { type: "deleteAxiom", iri: axiom.id, ancestorIri: classIri, value: axiom.definition },
   ])

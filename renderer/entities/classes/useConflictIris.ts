@@ -24,7 +24,7 @@ export function useConflictIris(inputs: ConflictInputs): ReadonlySet<string> | n
   useEffect(() => {
     const life = new AbortController()
     const timer = setTimeout(async () => {
-      const iris = await findConflictIris(inputs, life.signal).catch(error => {
+      const iris = await loadConflictIris(inputs, life.signal).catch(error => {
         if (!life.signal.aborted) console.warn("[ClassEditor] conflictIris: explain-entailment failed", error)
         return null
       })
@@ -39,7 +39,7 @@ export function useConflictIris(inputs: ConflictInputs): ReadonlySet<string> | n
   return conflictIris
 }
 
-async function findConflictIris(
+async function loadConflictIris(
   inputs: ConflictInputs,
   signal: AbortSignal,
 ): Promise<ReadonlySet<string> | null> {

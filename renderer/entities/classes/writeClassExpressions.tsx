@@ -120,7 +120,7 @@ export const writeGeneralAxiom: WriteAxiom = (subject, edited) => {
   const { projectId, edit } = subject
   const text = edited?.axiom.definition ?? ""
   const [, subClass = text, superClass = ""] = /^(.*?)\sSubClassOf\s(.*)$/is.exec(text) ?? []
-  const save = (subClass: string, superClass: string) =>
+  const handleGcaConfirm = (subClass: string, superClass: string) =>
     edit(() => stateGeneralAxiom(projectId, subClass, superClass, edited?.axiom.id))
   return (sources, onClose) => (
     <GeneralClassAxiomDialog
@@ -129,7 +129,7 @@ export const writeGeneralAxiom: WriteAxiom = (subject, edited) => {
       editMode={edited !== undefined}
       initialSubClass={edited ? subClass : ""}
       initialSuperClass={edited ? superClass : nameOf(subject, sources.classes.classHierarchy)}
-      onSave={save}
+      onSave={handleGcaConfirm}
       onClose={onClose}
     />
   )

@@ -3,7 +3,7 @@ import type { JustificationAxiom } from "../../../protocol/routes/reasoning.ts"
 import type { ManchesterPiece } from "../manchesterPieces.ts"
 
 /** Of axioms in Manchester syntax, and in the functional one that older servers send. */
-const syntaxKeywords = `
+const functionalSyntaxKeywords = `
   SubClassOf EquivalentClasses EquivalentTo DisjointClasses DisjointWith DisjointUnionOf
   SubPropertyOf SubObjectPropertyOf SubDataPropertyOf InverseObjectProperties InverseOf
   ObjectPropertyRange ObjectPropertyDomain DataPropertyRange DataPropertyDomain SameIndividual DifferentIndividuals
@@ -25,7 +25,9 @@ export function linkJustificationText({
 }: Pick<JustificationAxiom, "text" | "entities">): readonly ManchesterPiece[] {
   const byLabel = new Map(entities.filter(({ label }) => label).map(entity => [entity.label, entity]))
   // Of two that begin alike the longer one is meant.
-  const words = [...byLabel.keys(), ...syntaxKeywords].sort((one, other) => other.length - one.length)
+  const words = [...byLabel.keys(), ...functionalSyntaxKeywords].sort(
+    (one, other) => other.length - one.length,
+  )
   const pattern = new RegExp(`(?<![\\p{L}\\p{N}_])(${words.map(escaped).join("|")})(?![\\p{L}\\p{N}_])`, "u")
   return text
     .split(pattern)
