@@ -55,15 +55,16 @@ export interface HeaderChange {
 
 /** What a pull would bring into a draft. */
 export interface PullAnalysis {
-  readonly safeChanges: readonly PulledItem[]
-  readonly conflicts: readonly PulledItem[]
+  readonly safeChanges: readonly PullConflict[]
+  readonly conflicts: readonly PullConflict[]
   /** Entities that only the draft has. */
   readonly draftOnlyCount: number
   readonly baselineLost: boolean
   readonly directCompare: boolean
 }
 
-export interface PulledItem {
+/** One difference; those that merge without a question have the same fields. */
+export interface PullConflict {
   /** Also of what is no entity, such as "header:versionIri": by this its choice is sent. */
   readonly entityIri: string
   readonly entityLabel?: string

@@ -5,7 +5,7 @@ import {
   type HeaderChange,
   type PublishConflict,
   type PullAnalysis,
-  type PulledItem,
+  type PullConflict,
 } from "../../protocol/comparison.ts"
 import { kindOf } from "../owl/AxiomTable.ts"
 import { compare as inOrder } from "../owl/entityBlocks.ts"
@@ -177,7 +177,7 @@ export function* pullAnalysis(compared: ComparedDraft): Steps<PullAnalysis> {
     { ontology: draft.ontology, changed: mine },
     { ontology: shared.ontology, changed: theirs },
   )
-  const pulled = (difference: Difference): PulledItem => {
+  const pulled = (difference: Difference): PullConflict => {
     const { item, label, kind, field, mine, theirs, isConflict } = describeDifference(sides, difference)
     const isEntity = kind !== "header" && kind !== "other_axioms"
     return {
@@ -189,15 +189,15 @@ export function* pullAnalysis(compared: ComparedDraft): Steps<PullAnalysis> {
       ...(theirs.length > 0 && { publicAxioms: theirs.join("\n") }),
     }
   }
-  const counted = ({ item }: Difference): PulledItem => ({
+  const counted = ({ item }: Difference): PullConflict => ({
     entityIri: item,
     kind: draft.ontology.kindsOf(item).length > 0 ? "different" : "public_only",
   })
   const isOnlyInDraft = ({ item, removedBy }: Difference) =>
     !removedBy && draft.ontology.kindsOf(item).length > 0 && shared.ontology.kindsOf(item).length === 0
   const isHeaderOrOther = ({ item }: Difference) => item === otherAxioms || headerFieldOf(item) !== undefined
-  const safeChanges: PulledItem[] = []
-  const conflicts: PulledItem[] = []
+  const safeChanges: PullConflict[] = []
+  const conflicts: PullConflict[] = []
   for (const difference of differences) {
     yield
     if (difference.isConflict) conflicts.push(pulled(difference))

@@ -1,4 +1,4 @@
-import type { DlQueryAnswer, DlQueryType, NamedEntity } from "../../protocol/routes/reasoning.ts"
+import type { DlQueryResult, DlQueryType, NamedEntity } from "../../protocol/routes/reasoning.ts"
 import { owl } from "../owl/vocabulary.ts"
 import type { Conclusions, QueryAnswer } from "../reasoning/ReasoningEngine.ts"
 import { BOTTOM, TOP } from "../reasoning/Taxonomy.ts"
@@ -13,7 +13,7 @@ export async function dlQueryResults(
   conclusions: Conclusions,
   answer: QueryAnswer,
   types: readonly DlQueryType[],
-): Promise<DlQueryAnswer["results"]> {
+): Promise<DlQueryResult["results"]> {
   const { classes: taxonomy, individuals } = conclusions
   const { classes } = hierarchiesOf(open, conclusions)
   const { equivalent, directSuperclasses, directSubclasses, instances, directInstances } = answer

@@ -1,4 +1,4 @@
-import { type DlQueryAnswer, type DlQueryType, dlQueryTypes } from "../../protocol/routes/reasoning.ts"
+import { type DlQueryResult, type DlQueryType, dlQueryTypes } from "../../protocol/routes/reasoning.ts"
 import { dlQueryResults } from "../entities/dlQueryResults.ts"
 import { downgradedWarning } from "../entities/downgradedWarning.ts"
 import { readClassExpression } from "../entities/readClassExpression.ts"
@@ -20,7 +20,7 @@ export function dlQueryRoutes(router: Router, services: Services): void {
       return answerOrJob(services, context, {
         pid: context.params.pid,
         type: "DL_QUERY",
-        work: async (open, reasoned, signal): Promise<DlQueryAnswer> => {
+        work: async (open, reasoned, signal): Promise<DlQueryResult> => {
           const start = performance.now()
           const failure = (error: string) => ({
             success: false,

@@ -1,5 +1,5 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
-import type { DraftDiff, PulledItem } from "../../protocol/comparison.ts"
+import type { DraftDiff, PullConflict } from "../../protocol/comparison.ts"
 import type { PublishPreview } from "../../protocol/routes/drafts.ts"
 import { labelOf } from "../comparing/describeDifference.ts"
 import {
@@ -194,7 +194,7 @@ export function draftRoutes(router: Router, services: Services): void {
 
 const isTextBehind = ({ draftText }: OpenOntology) => draftText?.isBehind === true
 
-const changedComments: PulledItem = {
+const changedComments: PullConflict = {
   entityIri: "comments",
   entityLabel: "Comments in the file",
   kind: "other_axioms",

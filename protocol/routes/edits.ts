@@ -6,7 +6,7 @@ export interface EditRoutes {
   "POST /api/ontology/mutations/{pid}": { body: MutationBatch; answer: Edited }
   "POST /api/ontology/entity/{pid}/rename": { body: { oldIri: string; newIri: string }; answer: Edited }
   "PUT /api/ontology/{pid}/relation": { body: RelationEdit & Editor; answer: Edited }
-  "POST /api/ontology/{pid}/expression/parse": { body: { expression: string }; answer: ParsedExpression }
+  "POST /api/ontology/{pid}/expression/parse": { body: { expression: string }; answer: ExpressionParseResult }
   /** Takes the text up to the cursor. */
   "POST /api/ontology/{pid}/expression/complete": {
     body: { expression: string }
@@ -74,7 +74,7 @@ export interface ReadName {
   readonly isShared?: true
 }
 
-export type ParsedExpression =
+export type ExpressionParseResult =
   | {
       readonly success: true
       /** The expression as the server writes it. */

@@ -238,7 +238,7 @@ export const dlQueryTypes = [
 ] as const
 export type DlQueryType = (typeof dlQueryTypes)[number]
 
-export interface DlQueryAnswer extends Downgradable {
+export interface DlQueryResult extends Downgradable {
   readonly success: boolean
   readonly query: string
   readonly queryType: readonly DlQueryType[]
@@ -352,9 +352,9 @@ export interface ReasoningRoutes {
   "POST /plugin-service/api/reasoner/clear-cache/{pid}": { answer: Done }
   "POST /api/ontology/{pid}/dl-query": {
     body: { expression: string; queryTypes: readonly DlQueryType[] }
-    answer: DlQueryAnswer | JobStarted
+    answer: DlQueryResult | JobStarted
   }
-  "GET /api/dl-query/jobs/{jobId}": { answer: ReasoningJobState & Partial<DlQueryAnswer> }
+  "GET /api/dl-query/jobs/{jobId}": { answer: ReasoningJobState & Partial<DlQueryResult> }
   "DELETE /api/dl-query/jobs/{jobId}": { answer: { cancelled: boolean } }
   "GET /api/ontology/{pid}/reasoner/jobs/{jobId}": { answer: ReasoningJobState }
   "DELETE /api/ontology/{pid}/reasoner/jobs/{jobId}": { answer: { cancelled: boolean } }

@@ -69,14 +69,14 @@ export class CitationLibrary {
   open(search: string): () => void {
     this.#search = search
     window.addEventListener("message", this.#onMessage)
-    this.reload()
+    this.reloadLibrary()
     return () => {
       window.removeEventListener("message", this.#onMessage)
       for (const timer of [this.#timeout, this.#typing, this.#paging]) clearTimeout(timer)
     }
   }
 
-  reload(): void {
+  reloadLibrary(): void {
     this.#delivered = []
     this.#isFromCache = false
     this.#set(nothing)

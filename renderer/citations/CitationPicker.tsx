@@ -67,7 +67,7 @@ function OpenPicker({ onClose, onSelectCitation, format }: Omit<CitationPickerPr
   }
   const endSettings = () => {
     setSettingUp(false)
-    library.reload()
+    library.reloadLibrary()
   }
 
   const isSearch = search !== ""
@@ -151,7 +151,7 @@ function OpenPicker({ onClose, onSelectCitation, format }: Omit<CitationPickerPr
           </div>
         )}
         {error !== null && !isNotConfigured && (
-          <Notice tone="error" actions={<Button onClick={() => library.reload()}>Retry</Button>}>
+          <Notice tone="error" actions={<Button onClick={() => library.reloadLibrary()}>Retry</Button>}>
             {error}
           </Notice>
         )}
@@ -163,7 +163,7 @@ function OpenPicker({ onClose, onSelectCitation, format }: Omit<CitationPickerPr
       </div>
       {isNotConfigured ? (
         <div className="min-h-0 flex-1 overflow-y-auto px-4">
-          <ZoteroSettingsDialog isOpen embedded onClose={() => library.reload()} />
+          <ZoteroSettingsDialog isOpen embedded onClose={() => library.reloadLibrary()} />
         </div>
       ) : isLoading ? (
         <p role="status" className="flex flex-1 items-center justify-center gap-2 text-muted">

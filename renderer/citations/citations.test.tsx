@@ -235,7 +235,7 @@ test("a host that does not answer ends the wait, after a retry too", async () =>
   for (let round = 0; round < 2; round++) {
     await act(() => vi.advanceTimersByTimeAsync(15_000))
     expect(library.state).toMatchObject({ isLoading: false, error: "Request timed out. Please try again." })
-    library.reload()
+    library.reloadLibrary()
   }
   close()
 })

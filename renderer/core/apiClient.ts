@@ -16,10 +16,10 @@ import { HostRelay } from "./HostRelay.ts"
 import { getAuthHeaders, isVSCodeWebview, postToPage, resolveUserId } from "./hostEnvironment.ts"
 import { readField } from "./readField.ts"
 import {
-  DEFAULT_TIMEOUT,
+  defaultRequestTimeoutMs,
   isLongOperationUrl,
   isUploadUrl,
-  LONG_TIMEOUT,
+  longRequestTimeoutMs,
   requestTimeoutFor,
 } from "./requestTimeouts.ts"
 
@@ -101,7 +101,7 @@ export class ApiClient {
 
   constructor() {
     this.#relay = isVSCodeWebview() ? new HostRelay(failure => this.#relayedError(failure)) : undefined
-    this.#http = axios.create({ baseURL: currentBaseUrl, timeout: DEFAULT_TIMEOUT })
+    this.#http = axios.create({ baseURL: currentBaseUrl, timeout: defaultRequestTimeoutMs })
     console.log(
       "[ApiClient]",
       this.#relay ? "Requests go through the code editor" : `Base URL: ${currentBaseUrl}`,
@@ -339,14 +339,15 @@ function setCurrentBaseUrl(address: string): void {
 /** Uploads and long operations take the time they need; others what the caller allows. */
 function postOptions(url: string, body: unknown, options: BodyRequestOptions): BodyRequestOptions {
   const isLong = isUploadUrl(url) || isLongOperationUrl(url)
-  const timeout = body instanceof FormData ? requestTimeoutFor(url) : isLong ? LONG_TIMEOUT : options.timeout
+  const timeout =
+    body instanceof FormData ? requestTimeoutFor(url) : isLong ? longRequestTimeoutMs : options.timeout
   const onUploadProgress = (progress: UploadProgress) => {
     options.onUploadProgress?.(progress)
     if (isUploadUrl(url)) reportUploadProgress(uploadProjectIdFromUrl(url), progress)
   }
   return {
     ...options,
-    timeout: timeout ?? DEFAULT_TIMEOUT,
+    timeout: timeout ?? defaultRequestTimeoutMs,
     ...(options.onUploadProgress || isUploadUrl(url) ? { onUploadProgress } : {}),
   }
 }

@@ -3,7 +3,7 @@ import { onPageEvent } from "../../protocol/pageEvents.ts"
 /** Where the page's edits go: to the shared ontology or to the user's private draft of it. */
 
 let realTimeSyncEnabled = true
-let draftRequired = false
+let draftRequiredForEdits = false
 let onDraftRequired: (() => void) | undefined
 let publicEditDisabledHandler: (() => void) | null = null
 
@@ -21,14 +21,14 @@ export function isPrivateEditMode(): boolean {
 
 /** While required, typed edits are refused before any request. */
 export function setDraftRequired(required: boolean, onRequired?: () => void): void {
-  draftRequired = required
+  draftRequiredForEdits = required
   onDraftRequired = onRequired
 }
 
 /** Whether an edit must be refused; the editor screen then offers a draft. */
 export function refusesEdits(): boolean {
-  if (draftRequired) onDraftRequired?.()
-  return draftRequired
+  if (draftRequiredForEdits) onDraftRequired?.()
+  return draftRequiredForEdits
 }
 
 /** Sets what happens when the server says that the project takes edits through drafts only. */

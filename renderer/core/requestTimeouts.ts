@@ -1,5 +1,5 @@
-export const DEFAULT_TIMEOUT = 600_000
-export const LONG_TIMEOUT = 7_200_000
+export const defaultRequestTimeoutMs = 600_000
+export const longRequestTimeoutMs = 7_200_000
 
 export function isUploadUrl(url: string): boolean {
   return /\/api\/(ontology\/upload\/|projects\/[^/]+\/files)/.test(url)
@@ -11,5 +11,5 @@ export function isLongOperationUrl(url: string): boolean {
 
 /** How long a request may take, in milliseconds, by what its address stands for. */
 export function requestTimeoutFor(url: string): number {
-  return isUploadUrl(url) || isLongOperationUrl(url) ? LONG_TIMEOUT : DEFAULT_TIMEOUT
+  return isUploadUrl(url) || isLongOperationUrl(url) ? longRequestTimeoutMs : defaultRequestTimeoutMs
 }

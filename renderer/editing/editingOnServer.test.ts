@@ -6,8 +6,8 @@ import type { MutationOp } from "../../protocol/mutations.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
 import { mutationService as service } from "./mutationService.ts"
+import { UndoQueueClient } from "./undo/UndoQueueClient.ts"
 import { undoRunController } from "./undo/UndoRunController.ts"
-import { undoQueueClient } from "./undo/undoQueueClient.ts"
 
 /** The services of editing against the real server, as the desktop application uses it. */
 
@@ -180,7 +180,7 @@ beforeAll(() => void vi.spyOn(console, "log").mockImplementation(() => {}))
 async function pressUntilDone(ontologyId: string, kind: "undo" | "redo"): Promise<number> {
   let done = 0
   for (;;) {
-    const hint = (await undoQueueClient.fetchState(ontologyId))?.[kind]
+    const hint = (await UndoQueueClient.fetchState(ontologyId))?.[kind]
     if (!hint?.available) return done
     await Promise.all(Array.from({ length: 25 }, () => undoRunController.press(ontologyId, kind, hint)))
     await vi.waitFor(() => expect(undoRunController.getSnapshot().phase).toBe("finished"), 40_000)
@@ -217,7 +217,7 @@ test("an undo whose answer was lost is applied once", async () => {
   const ontologyId = await openOntology()
   for (const label of ["A", "B"])
     await service.applyMutations(ontologyId, [{ type: "createClass", iri: iri(label), label }])
-  const { steps } = await undoQueueClient.fetchQueue(ontologyId, 5)
+  const { steps } = await UndoQueueClient.fetchQueue(ontologyId, 5)
   expect(steps).toMatchObject([
     { label: "Create class B", earlierSession: false },
     { label: "Create class A", earlierSession: false },
@@ -225,12 +225,12 @@ test("an undo whose answer was lost is applied once", async () => {
   const [step] = steps
   if (!step) throw new Error("Nothing to undo")
   const opId = newOperationId()
-  const send = () => undoQueueClient.sendStep(ontologyId, "undo", step, opId)
+  const send = () => UndoQueueClient.sendStep(ontologyId, "undo", step, opId)
   const [first, again] = [await send(), await send()]
   expect(first).toMatchObject({ kind: "done", auditId: expect.any(String) })
   expect(again).toMatchObject({ kind: "done", auditId: "auditId" in first ? first.auditId : "" })
-  expect((await undoQueueClient.fetchQueue(ontologyId, 5)).steps).toHaveLength(1)
-  expect(await undoQueueClient.sendStep(ontologyId, "undo", step, newOperationId())).toMatchObject({
+  expect((await UndoQueueClient.fetchQueue(ontologyId, 5)).steps).toHaveLength(1)
+  expect(await UndoQueueClient.sendStep(ontologyId, "undo", step, newOperationId())).toMatchObject({
     kind: "refused",
     message: "Your history changed. Try again.",
   })
@@ -247,7 +247,7 @@ test("a new class whose answer was lost is there when it is asked for again", as
   })
   await expect(create()).rejects.toThrow("could not be reached")
   await create()
-  expect((await undoQueueClient.fetchQueue(ontologyId, 5)).steps).toHaveLength(1)
+  expect((await UndoQueueClient.fetchQueue(ontologyId, 5)).steps).toHaveLength(1)
   await expect(create()).rejects.toThrow("already exists")
 })
 
@@ -260,5 +260,5 @@ test("a refusal tells in words why, and changes nothing", async () => {
   await expect(
     service.addClassAxiom(ontologyId, pizza, "SubClassOf", "has some Nothing at all"),
   ).rejects.toMatchObject({ status: 400 })
-  expect((await undoQueueClient.fetchQueue(ontologyId, 5)).steps).toEqual([])
+  expect((await UndoQueueClient.fetchQueue(ontologyId, 5)).steps).toEqual([])
 })

@@ -2,7 +2,7 @@ import { render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { Activity, useState } from "react"
 import { expect, test } from "vitest"
-import type { ExpressionOffer, ParsedExpression } from "../../protocol/routes/edits.ts"
+import type { ExpressionOffer, ExpressionParseResult } from "../../protocol/routes/edits.ts"
 import { answerRequests } from "../editor/model/answerRequests.ts"
 import { ExpressionField } from "./ExpressionField.tsx"
 
@@ -15,7 +15,9 @@ const offers: Readonly<Record<string, readonly ExpressionOffer[]>> = {
   ],
 }
 
-function openField(parse: (expression: string) => ParsedExpression | Promise<ParsedExpression> = valid) {
+function openField(
+  parse: (expression: string) => ExpressionParseResult | Promise<ExpressionParseResult> = valid,
+) {
   const requests = answerRequests({
     "POST /api/ontology/p/expression/complete": ({ body }) => ({
       offers: offers[(body as { expression: string }).expression] ?? [],
@@ -46,7 +48,12 @@ function Form() {
   return <ExpressionField projectId="p" label="Expression" value={text} onChange={setText} />
 }
 
-const valid = (): ParsedExpression => ({ success: true, manchester: "", type: "Class", isAnonymous: false })
+const valid = (): ExpressionParseResult => ({
+  success: true,
+  manchester: "",
+  type: "Class",
+  isAnonymous: false,
+})
 
 test("an expression is put together from what is offered, without leaving the keyboard", async () => {
   const user = userEvent.setup()
@@ -73,7 +80,7 @@ test("what was typed outlives a page that covers the field", async () => {
 
 test("several expressions are checked at once, and only the last text counts", async () => {
   const user = userEvent.setup()
-  let answerFirst = (_answer: ParsedExpression) => {}
+  let answerFirst = (_answer: ExpressionParseResult) => {}
   const { field, requests } = openField(expression => {
     if (expression === "A") return new Promise(resolve => (answerFirst = resolve))
     return expression === "B C" ? { success: false, error: "Expected the end" } : valid()

@@ -56,11 +56,11 @@ const filters: readonly Tab<Filter>[] = [
 export function PRsModal(props: PRsModalProps) {
   const { isOpen, onClose, isOwner, currentUserId } = props
   const [filter, setFilter] = useState<Filter>("PENDING")
-  const { groups, isLoading, busy, load, decide, toggle } = useSyncedChanges(props, filter)
+  const { groups, isLoading, busy, load, reviewSyncedChange, toggle } = useSyncedChanges(props, filter)
   if (!isOpen) return null
 
-  const decideAll = async (group: SyncedChangeGroup, decision: Decision) => {
-    for (const { id } of pendingIn(group)) await decide(id, decision)
+  const reviewAllForUser = async (group: SyncedChangeGroup, decision: Decision) => {
+    for (const { id } of pendingIn(group)) await reviewSyncedChange(id, decision)
   }
   const pending = countPending(groups)
   const none = filter === "PENDING" ? "No pending changes to review." : `No ${filter.toLowerCase()} changes.`
@@ -102,8 +102,8 @@ export function PRsModal(props: PRsModalProps) {
             busy={busy}
             canDecide={isOwner || group.userId !== currentUserId}
             onToggle={() => toggle(group.userId)}
-            onDecide={(id, decision) => void decide(id, decision)}
-            onDecideAll={decision => void decideAll(group, decision)}
+            onDecide={(id, decision) => void reviewSyncedChange(id, decision)}
+            onDecideAll={decision => void reviewAllForUser(group, decision)}
           />
         ))}
     </ModalFrame>
@@ -160,7 +160,7 @@ function useSyncedChanges(
       show(groups.map(group => (group.userId === userId ? { ...group, expanded: !group.expanded } : group))),
 
     /** A refused change stays pending. */
-    async decide(changeId: string, decision: Decision): Promise<void> {
+    async reviewSyncedChange(changeId: string, decision: Decision): Promise<void> {
       setBusy(busy => new Set(busy).add(changeId))
       try {
         const request = {

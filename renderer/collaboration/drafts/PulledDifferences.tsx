@@ -1,5 +1,5 @@
 import { Check } from "lucide-react"
-import type { ConflictChoice, ConflictChoices, PulledItem } from "../../../protocol/comparison.ts"
+import type { ConflictChoice, ConflictChoices, PullConflict } from "../../../protocol/comparison.ts"
 import { iriLocalName } from "../../core/iriNames.ts"
 import { Notice } from "../../ui/Notice.tsx"
 import { ChoiceButtons, ComparedSides, DifferenceCard } from "../DifferenceCard.tsx"
@@ -67,7 +67,7 @@ function count(number: number, noun: string): string {
   return `${number.toLocaleString()} ${noun}${number === 1 ? "" : "s"}`
 }
 
-function nameOf({ entityIri, entityLabel }: PulledItem): string {
+function nameOf({ entityIri, entityLabel }: PullConflict): string {
   return entityLabel || iriLocalName(entityIri)
 }
 
@@ -76,7 +76,7 @@ function PullConflictRow({
   choice,
   onChoose,
 }: {
-  readonly conflict: PulledItem
+  readonly conflict: PullConflict
   readonly choice: ConflictChoice | undefined
   readonly onChoose: (choice: ConflictChoice) => void
 }) {

@@ -1,11 +1,11 @@
-import type { PullAnalysis, PulledItem } from "../../../protocol/comparison.ts"
+import type { PullAnalysis, PullConflict } from "../../../protocol/comparison.ts"
 
 /** What the analysis of a pull means for its dialog. */
 export interface PullFindings {
   readonly phase: "baseline_lost" | "no_changes" | "ready"
   readonly message: string
-  readonly safeChanges: readonly PulledItem[]
-  readonly conflicts: readonly PulledItem[]
+  readonly safeChanges: readonly PullConflict[]
+  readonly conflicts: readonly PullConflict[]
   readonly draftOnlyCount: number
 }
 
@@ -37,17 +37,17 @@ export function pullAnalysisPhase(
   }
 }
 
-const kindLabels: Partial<Record<PulledItem["kind"], string>> = {
+const kindLabels: Partial<Record<PullConflict["kind"], string>> = {
   public_only: "New in Public",
   different: "Changed",
   header: "Ontology header",
 }
 
-export function pullConflictKindLabel(kind: PulledItem["kind"]): string | undefined {
+export function pullConflictKindLabel(kind: PullConflict["kind"]): string | undefined {
   return kindLabels[kind]
 }
 
 /** An ontology has one IRI of each kind, and of what the draft lacks there is one version. */
-export function canMergePullConflict({ kind, field }: Pick<PulledItem, "kind" | "field">): boolean {
+export function canMergePullConflict({ kind, field }: Pick<PullConflict, "kind" | "field">): boolean {
   return kind !== "public_only" && field !== "ontologyIri" && field !== "versionIri"
 }

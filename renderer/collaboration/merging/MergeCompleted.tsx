@@ -15,7 +15,7 @@ const mergeCopyKindNames: Readonly<Record<string, string>> = {
 
 /** What the merge has done. */
 export function MergeCompleted({
-  wizard: { result, destination, busy, error, download },
+  wizard: { result, destination, busy, error, downloadMergedOntology },
   projectTitle,
   onClose,
 }: {
@@ -85,7 +85,7 @@ export function MergeCompleted({
           icon={<Download size={14} />}
           busy={busy === "downloading"}
           disabled={busy === "downloading"}
-          onClick={() => void download()}
+          onClick={() => void downloadMergedOntology()}
         >
           {busy === "downloading" ? "Downloading..." : "Download Merged Ontology"}
         </Button>

@@ -142,7 +142,7 @@ export function useMergeWizard({
     console.log("[MergeWizard] Upload complete — new file added to project")
   }
 
-  async function download(): Promise<void> {
+  async function downloadMergedOntology(): Promise<void> {
     if (busy) return
     setError(null)
     setBusy("downloading")
@@ -179,7 +179,7 @@ export function useMergeWizard({
     isOutdated,
     analyze,
     merge,
-    download,
+    downloadMergedOntology,
   }
 }
 

@@ -46,7 +46,7 @@ export function ActivityFeed({
   }, [selectedId, onDetail])
   if (!isExpanded) return null
 
-  const goToEntity = ({ entityIRI, entityLabel, ...change }: TrackedChange) => {
+  const handleGoToEntity = ({ entityIRI, entityLabel, ...change }: TrackedChange) => {
     if (!entityIRI) return feed.setStatus({ type: "error", text: "No entity IRI for this change" })
     const entityType = change.entityType ?? change.changeCategory
     const changeType = change.changeType ?? change.operationType
@@ -57,7 +57,7 @@ export function ActivityFeed({
       return feed.setStatus({ type: "error", text: "Cannot rollback without entity IRI" })
     setQuestion({
       text: "Rollback this change in the ontology? This applies an inverse edit.",
-      onConfirm: () => void feed.rollBack(change),
+      onConfirm: () => void feed.handleRollbackChange(change),
     })
   }
 
@@ -71,7 +71,7 @@ export function ActivityFeed({
             size="small"
             label="Refresh"
             icon={<RefreshCw size={13} />}
-            onClick={() => void feed.load()}
+            onClick={() => void feed.loadRecentChanges()}
           />
         </header>
         {status && (
@@ -110,13 +110,13 @@ export function ActivityFeed({
           modificationNote={feed.note}
           setModificationNote={feed.setNote}
           onClose={() => feed.select(null)}
-          onNavigate={goToEntity}
+          onNavigate={handleGoToEntity}
           onRollback={askToRollBack}
-          onRequestModification={change => void feed.requestModification(change)}
+          onRequestModification={change => void feed.handleRequestModification(change)}
           onSubChangeRollback={(change, subChangeId) =>
             setQuestion({
               text: "Rollback this sub-change alone? The rest of the entry is left untouched.",
-              onConfirm: () => void feed.rollBackSubChange(change, subChangeId),
+              onConfirm: () => void feed.handleRollbackSubChange(change, subChangeId),
             })
           }
         />

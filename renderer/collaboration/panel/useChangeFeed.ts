@@ -26,7 +26,7 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
   const [action, setAction] = useState<PanelAction | null>(null)
   const [subChange, setSubChange] = useState<string | null>(null)
 
-  const load = useCallback(async () => {
+  const loadRecentChanges = useCallback(async () => {
     const latest = await changeTrackingService.getRecentChanges(projectId, shownChanges)
     setChanges(latest)
     setSelected(selected => latest.find(({ id }) => id === selected?.id) ?? selected)
@@ -34,13 +34,13 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
 
   useEffect(() => {
     if (!isExpanded) return
-    void load()
-    const timer = setInterval(load, refreshInterval)
+    void loadRecentChanges()
+    const timer = setInterval(loadRecentChanges, refreshInterval)
     return () => clearInterval(timer)
-  }, [isExpanded, load])
+  }, [isExpanded, loadRecentChanges])
 
   const refreshChanges = useEffectEvent(() => {
-    if (isExpanded) void load()
+    if (isExpanded) void loadRecentChanges()
   })
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
@@ -69,7 +69,7 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
         ? { type: "success", text: message || texts.done }
         : { type: "error", text: error || texts.failed },
     )
-    if (success) await load()
+    if (success) await loadRecentChanges()
   }
 
   async function runPanelAction(name: PanelAction, run: () => Promise<void>): Promise<void> {
@@ -87,7 +87,7 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
     setStatus,
     action,
     subChange,
-    load,
+    loadRecentChanges,
 
     select(change: TrackedChange | null): void {
       setSelected(change)
@@ -96,7 +96,7 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
       setNote("")
     },
 
-    rollBack: (change: TrackedChange) =>
+    handleRollbackChange: (change: TrackedChange) =>
       runPanelAction("rollback", async () => {
         const { id: changeId, changeType, operationType, entityIRI, entityLabel, oldValue, newValue } = change
         const about = { changeId, entityIRI, entityLabel }
@@ -113,7 +113,10 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
         )
       }),
 
-    async rollBackSubChange({ id: changeId, entityIRI, entityLabel }: TrackedChange, subChangeId: string) {
+    async handleRollbackSubChange(
+      { id: changeId, entityIRI, entityLabel }: TrackedChange,
+      subChangeId: string,
+    ) {
       setSubChange(subChangeId)
       setStatus(null)
       const result = await changeTrackingService.rollbackSubChange(projectId, changeId, subChangeId)
@@ -131,7 +134,7 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
       setSubChange(null)
     },
 
-    requestModification: ({ id }: TrackedChange) =>
+    handleRequestModification: ({ id }: TrackedChange) =>
       runPanelAction("modification", async () => {
         const result = await changeTrackingService.addComment(
           projectId,

@@ -90,7 +90,7 @@ export function DraftPullRequestsModal({
     isBusy,
     run,
     reload: () => void loadPullRequests(),
-    update: ({ id: prId }) =>
+    updatePullRequest: ({ id: prId }) =>
       void run(
         () =>
           apiClient.request("POST /api/ontology/{pid}/draft-prs/{prId}/update", {

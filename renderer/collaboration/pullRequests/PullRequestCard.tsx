@@ -30,7 +30,7 @@ export interface PullRequestDesk {
   /** Does something with a request, then loads the list anew. `otherwise` tells of a failure without a reason. */
   run(action: () => Promise<unknown>, otherwise?: string): Promise<void>
   reload(): void
-  update(request: DraftPullRequest): void
+  updatePullRequest(request: DraftPullRequest): void
   onApproved(): void
 }
 
@@ -142,7 +142,7 @@ export function PullRequestCard({
                 : "Saves a copy of your draft as it is now, so approving publishes exactly that and your later changes stay in your draft."
             }
           >
-            <Button aria-disabled={isBusy} onClick={() => desk.update(request)}>
+            <Button aria-disabled={isBusy} onClick={() => desk.updatePullRequest(request)}>
               Update this PR to my current draft
             </Button>
           </Step>

@@ -76,7 +76,7 @@ function OpenRequestNotice({
     <Notice
       actions={
         (draftChanged || needsCopy) && (
-          <Button size="small" aria-disabled={desk.isBusy} onClick={() => desk.update(request)}>
+          <Button size="small" aria-disabled={desk.isBusy} onClick={() => desk.updatePullRequest(request)}>
             Update this PR to my current draft
           </Button>
         )

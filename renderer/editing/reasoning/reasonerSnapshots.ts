@@ -74,13 +74,16 @@ export function reasonerSnapshotScope(projectId: string, reasoner: string): Reas
   return { projectId, reasonerType, draft, userId: draft ? resolveUserId() : "" }
 }
 
-function keyOf({ projectId, draft, userId, reasonerType }: ReasonerSnapshotScope): string {
+function snapshotScopeKey({ projectId, draft, userId, reasonerType }: ReasonerSnapshotScope): string {
   return [projectId, draft ? "draft" : "public", userId, reasonerType].join("|")
 }
 
 /** Whether a scope has everything that a filter names. */
-function matches(scope: ReasonerSnapshotScope, filter: Partial<ReasonerSnapshotScope> = {}): boolean {
-  return keyOf(scope) === keyOf({ ...scope, ...filter })
+function snapshotScopeMatches(
+  scope: ReasonerSnapshotScope,
+  filter: Partial<ReasonerSnapshotScope> = {},
+): boolean {
+  return snapshotScopeKey(scope) === snapshotScopeKey({ ...scope, ...filter })
 }
 
 export async function getReasonerSnapshot(
@@ -90,7 +93,9 @@ export async function getReasonerSnapshot(
   if (isUnsupported) throw new ReasonerSnapshotUnsupportedError()
   if (signal?.aborted) throw new ReasoningJobCancelledError()
   const cached = cachedReasonerSnapshot(scope)
-  return cached ?? join(current.get(keyOf(scope)) ?? start(scope, maxWaitMs), signal)
+  if (cached) return cached
+  const request = current.get(snapshotScopeKey(scope)) ?? startSnapshotRequest(scope, maxWaitMs)
+  return joinSnapshotRequest(request, signal)
 }
 
 /** Shows the snapshot, or does without where the server has none; other failures pass through. */
@@ -108,19 +113,19 @@ export async function withReasonerSnapshot<Result>(
 }
 
 export function cachedReasonerSnapshot(scope: ReasonerSnapshotScope): ReasonerSnapshot | undefined {
-  return snapshots.get(keyOf(scope))?.snapshot
+  return snapshots.get(snapshotScopeKey(scope))?.snapshot
 }
 
 /** Forgets results. Requests under way still reach who waits for them, but their results are not kept. */
 export function invalidateReasonerSnapshots(filter?: Partial<ReasonerSnapshotScope>): void {
-  for (const [key, { scope }] of snapshots) if (matches(scope, filter)) snapshots.delete(key)
-  for (const [key, { scope }] of current) if (matches(scope, filter)) current.delete(key)
+  for (const [key, { scope }] of snapshots) if (snapshotScopeMatches(scope, filter)) snapshots.delete(key)
+  for (const [key, { scope }] of current) if (snapshotScopeMatches(scope, filter)) current.delete(key)
 }
 
 /** Ends requests under way with their server jobs; gives how many. */
 export function cancelReasonerSnapshots(filter?: Partial<ReasonerSnapshotScope>): number {
-  const cancelled = [...inFlight].filter(({ scope }) => matches(scope, filter))
-  for (const request of cancelled) abandon(request)
+  const cancelled = [...inFlight].filter(({ scope }) => snapshotScopeMatches(scope, filter))
+  for (const request of cancelled) abandonSnapshotRequest(request)
   return cancelled.length
 }
 
@@ -148,10 +153,15 @@ export function isClassUnsatisfiable(projectId: string, reasoner: string, classI
   return snapshot.unsatisfiableClasses.some(({ iri }) => iri === classIri)
 }
 
-function start(scope: ReasonerSnapshotScope, maxWaitMs: number | undefined): SnapshotRequest {
-  const key = keyOf(scope)
+function startSnapshotRequest(scope: ReasonerSnapshotScope, maxWaitMs: number | undefined): SnapshotRequest {
+  const key = snapshotScopeKey(scope)
   const work: Work = { abort: new AbortController() }
-  const request: SnapshotRequest = { scope, work, waiters: 0, result: fetchSnapshot(scope, work, maxWaitMs) }
+  const request: SnapshotRequest = {
+    scope,
+    work,
+    waiters: 0,
+    result: fetchReasonerSnapshot(scope, work, maxWaitMs),
+  }
   current.set(key, request)
   inFlight.add(request)
   const end = (snapshot?: ReasonerSnapshot) => {
@@ -167,12 +177,15 @@ function start(scope: ReasonerSnapshotScope, maxWaitMs: number | undefined): Sna
 }
 
 /** Waits for a request with others; the last one to leave ends it. */
-function join(request: SnapshotRequest, signal: AbortSignal | undefined): Promise<ReasonerSnapshot> {
+function joinSnapshotRequest(
+  request: SnapshotRequest,
+  signal: AbortSignal | undefined,
+): Promise<ReasonerSnapshot> {
   const { result, work } = request
   request.waiters++
   return new Promise((resolve, reject) => {
     const leave = () => {
-      if (--request.waiters === 0) abandon(request)
+      if (--request.waiters === 0) abandonSnapshotRequest(request)
       cancel()
     }
     const cancel = () => settle(() => reject(new ReasoningJobCancelledError()))
@@ -190,15 +203,15 @@ function join(request: SnapshotRequest, signal: AbortSignal | undefined): Promis
   })
 }
 
-function abandon(request: SnapshotRequest): void {
+function abandonSnapshotRequest(request: SnapshotRequest): void {
   if (!inFlight.delete(request)) return
   const { scope, work } = request
-  if (current.get(keyOf(scope)) === request) current.delete(keyOf(scope))
+  if (current.get(snapshotScopeKey(scope)) === request) current.delete(snapshotScopeKey(scope))
   work.abort.abort()
   if (work.jobId) cancelReasoningJob(scope.projectId, work.jobId)
 }
 
-async function fetchSnapshot(
+async function fetchReasonerSnapshot(
   { projectId, reasonerType, draft, userId }: ReasonerSnapshotScope,
   work: Work,
   maxWaitMs: number | undefined,

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { UndoRedoState } from "../../../protocol/routes/undo.ts"
+import type { UndoQueue, UndoRunTransport, UndoStep, UndoStepOutcome } from "./UndoQueueClient.ts"
 import { UndoRunController } from "./UndoRunController.ts"
-import type { UndoQueue, UndoRunTransport, UndoStep, UndoStepOutcome } from "./undoQueueClient.ts"
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -3,11 +3,11 @@ import { delay } from "../../core/delay.ts"
 import { newOperationId } from "../../core/hostEnvironment.ts"
 import {
   type UndoKind,
+  UndoQueueClient,
   type UndoRunTransport,
   type UndoStep,
   type UndoStepOutcome,
-  undoQueueClient,
-} from "./undoQueueClient.ts"
+} from "./UndoQueueClient.ts"
 import {
   blockedText,
   leadQueue,
@@ -95,7 +95,7 @@ export class UndoRunController {
   #sendInFlight: Promise<unknown> = Promise.resolve()
   #finishTimer: ReturnType<typeof setTimeout> | undefined
 
-  constructor(transport: UndoRunTransport = undoQueueClient) {
+  constructor(transport: UndoRunTransport = UndoQueueClient) {
     this.#transport = transport
   }
 

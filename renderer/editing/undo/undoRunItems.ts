@@ -1,6 +1,6 @@
 import type { UndoPreview } from "../../../protocol/routes/undo.ts"
 import { newOperationId } from "../../core/hostEnvironment.ts"
-import type { UndoConfirmation, UndoRunTransport, UndoStep } from "./undoQueueClient.ts"
+import type { UndoConfirmation, UndoRunTransport, UndoStep } from "./UndoQueueClient.ts"
 
 /** A step of a run, until it is done. */
 export interface UndoRunItem {

@@ -15,8 +15,8 @@ import { notificationService } from "../../core/notificationService.ts"
 import { isExchange } from "../drafts/exchanges.ts"
 import { isDialogOpen, isTextField } from "../textFields.ts"
 import { useCommittedChangeRefresh } from "../useCommittedChangeRefresh.ts"
+import { type UndoKind, UndoQueueClient } from "./UndoQueueClient.ts"
 import { type UndoRunSnapshot, undoRunController } from "./UndoRunController.ts"
-import { type UndoKind, undoQueueClient } from "./undoQueueClient.ts"
 import { hasDesktopMenuUndo, useDesktopMenuUndo } from "./useDesktopMenuUndo.ts"
 import { useVSCodeUndoBridge } from "./useVSCodeUndoBridge.ts"
 
@@ -60,7 +60,7 @@ export function useOntologyUndo({
 
   const refresh = useCallback(async () => {
     const read = ++newestRead.current
-    const next = history.projectId ? await undoQueueClient.fetchState(history.projectId) : undefined
+    const next = history.projectId ? await UndoQueueClient.fetchState(history.projectId) : undefined
     if (read === newestRead.current) setState(next)
   }, [history])
 

@@ -1,6 +1,6 @@
 import { ArrowDown, ArrowUp, Check, Copy, Diamond, Equal, ScanSearch } from "lucide-react"
 import { type ComponentType, useEffect, useState } from "react"
-import type { DlQueryAnswer, DlQueryType } from "../../../protocol/routes/reasoning.ts"
+import type { DlQueryResult, DlQueryType } from "../../../protocol/routes/reasoning.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { DL_QUERY_TYPES } from "../../editing/reasoning/dlQueries.ts"
 import { Badge } from "../../ui/Badge.tsx"
@@ -13,7 +13,7 @@ import { VirtualList } from "../../ui/VirtualList.tsx"
 import { useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import type { DlQueryRun } from "../model/reasoner/dlQuery.ts"
 
-type Results = DlQueryAnswer["results"]
+type Results = DlQueryResult["results"]
 type Entry = NonNullable<Results[DlQueryType]>[number]
 
 const icons: Readonly<Record<DlQueryType, ComponentType<{ size?: number; className?: string }>>> = {

@@ -3,8 +3,8 @@ import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import { UndoQueueClient } from "../../editing/undo/UndoQueueClient.ts"
 import { undoRunController } from "../../editing/undo/UndoRunController.ts"
-import { undoQueueClient } from "../../editing/undo/undoQueueClient.ts"
 import { answerRequests } from "../model/answerRequests.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
 import { EditorScreenContext } from "../model/EditorScreenContext.ts"
@@ -81,8 +81,8 @@ test("the list of formats stays folded out until the user turns elsewhere", asyn
 })
 
 test("a run of undos leads to the full history, where a plugin shows one", async () => {
-  vi.spyOn(undoQueueClient, "fetchQueue").mockResolvedValue({ steps: [{ changeId: "c", label: "Edit" }] })
-  vi.spyOn(undoQueueClient, "sendStep").mockReturnValue(new Promise(() => {}))
+  vi.spyOn(UndoQueueClient, "fetchQueue").mockResolvedValue({ steps: [{ changeId: "c", label: "Edit" }] })
+  vi.spyOn(UndoQueueClient, "sendStep").mockReturnValue(new Promise(() => {}))
   const store = drawBar()
   await act(() => undoRunController.press("p", "undo"))
   await userEvent.click(await screen.findByRole("button", { name: /1 running/ }))

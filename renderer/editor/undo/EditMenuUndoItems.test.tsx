@@ -6,8 +6,8 @@ import type { UndoRedoState } from "../../../protocol/routes/undo.ts"
 import { announceAppliedMutation } from "../../core/committedChanges.ts"
 import { postToPage } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import { UndoQueueClient } from "../../editing/undo/UndoQueueClient.ts"
 import { undoRunController } from "../../editing/undo/UndoRunController.ts"
-import { undoQueueClient } from "../../editing/undo/undoQueueClient.ts"
 import { useOntologyUndo } from "../../editing/undo/useOntologyUndo.ts"
 import { EditMenuUndoItems } from "./EditMenuUndoItems.tsx"
 
@@ -16,7 +16,7 @@ const state: UndoRedoState = {
   redo: { available: true, label: "Delete class Wine", changeId: "c2", auditId: "a2" },
 }
 
-const fetchState = vi.spyOn(undoQueueClient, "fetchState")
+const fetchState = vi.spyOn(UndoQueueClient, "fetchState")
 let press = vi.spyOn(undoRunController, "press")
 
 beforeEach(() => {
@@ -115,7 +115,7 @@ test("a code editor's own keys reach the ontology, and it knows when they should
 })
 
 test("publishing a draft ends a paused run, whose steps are gone", async () => {
-  vi.spyOn(undoQueueClient, "fetchQueue").mockResolvedValue({
+  vi.spyOn(UndoQueueClient, "fetchQueue").mockResolvedValue({
     steps: [{ changeId: "c", earlierSession: true }],
   })
   press.mockRestore()

@@ -2,18 +2,18 @@ import { act, fireEvent, render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { apiClient } from "../../core/apiClient.ts"
+import { UndoQueueClient, type UndoStepOutcome } from "../../editing/undo/UndoQueueClient.ts"
 import { undoRunController } from "../../editing/undo/UndoRunController.ts"
-import { type UndoStepOutcome, undoQueueClient } from "../../editing/undo/undoQueueClient.ts"
 import { useOntologyUndo } from "../../editing/undo/useOntologyUndo.ts"
 import { UndoStatusIndicator } from "./UndoStatusIndicator.tsx"
 
-const sendStep = vi.spyOn(undoQueueClient, "sendStep")
+const sendStep = vi.spyOn(UndoQueueClient, "sendStep")
 const user = userEvent.setup({ advanceTimers: vi.advanceTimersByTimeAsync })
 
 beforeEach(() => {
   vi.useFakeTimers({ shouldAdvanceTime: true })
-  vi.spyOn(undoQueueClient, "fetchState").mockResolvedValue(undefined)
-  vi.spyOn(undoQueueClient, "fetchQueue").mockImplementation(async (_projectId, count) => ({
+  vi.spyOn(UndoQueueClient, "fetchState").mockResolvedValue(undefined)
+  vi.spyOn(UndoQueueClient, "fetchQueue").mockImplementation(async (_projectId, count) => ({
     steps: Array.from({ length: count }, (_, index) => ({ changeId: `${index}`, label: `Edit ${index}` })),
   }))
   sendStep.mockReset()

@@ -1,4 +1,4 @@
-import type { DlQueryAnswer, DlQueryType } from "../../../../protocol/routes/reasoning.ts"
+import type { DlQueryResult, DlQueryType } from "../../../../protocol/routes/reasoning.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { readField } from "../../../core/readField.ts"
@@ -20,7 +20,7 @@ export type DlQueryRun =
   | { readonly state: "none" }
   | { readonly state: "running"; readonly progress: string }
   | { readonly state: "failed"; readonly query: string; readonly error: string }
-  | { readonly state: "done"; readonly result: DlQueryAnswer }
+  | { readonly state: "done"; readonly result: DlQueryResult }
 
 /** Queries about a class expression. */
 interface DlQueryGroup {
@@ -75,7 +75,7 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
           request.set({ dlQueryRun: { state: "running", progress: describeDlQueryQueue(update) } }),
       })
       // A live message may hold nothing but the lists.
-      const found = (job.result ?? {}) as Partial<DlQueryAnswer>
+      const found = (job.result ?? {}) as Partial<DlQueryResult>
       const isWhole = readField(found, "queryType") !== undefined
       return {
         state: "done",
@@ -83,7 +83,7 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
           success: true,
           query: expression,
           queryType: queryTypes,
-          results: found.results ?? (isWhole ? {} : (found as DlQueryAnswer["results"])),
+          results: found.results ?? (isWhole ? {} : (found as DlQueryResult["results"])),
           executionTime: job.executionTimeMs ?? found.executionTime ?? 0,
           ...(found.downgradedWarning !== undefined && { downgradedWarning: found.downgradedWarning }),
         },

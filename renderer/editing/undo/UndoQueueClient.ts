@@ -53,7 +53,7 @@ function readServerTime(serverTime: string | undefined): void {
   if (pageStart === undefined && !Number.isNaN(now)) pageStart = now - performance.now()
 }
 
-export const undoQueueClient = {
+export const UndoQueueClient = {
   async fetchQueue(projectId: string, count: number): Promise<UndoQueue> {
     const answer = await apiClient.request("GET /api/ontology/{pid}/undo/queue", {
       params: { pid: projectId },
@@ -145,7 +145,7 @@ export const undoQueueClient = {
   },
 }
 
-export type UndoRunTransport = typeof undoQueueClient
+export type UndoRunTransport = typeof UndoQueueClient
 
 function ownName(): string {
   try {
