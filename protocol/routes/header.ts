@@ -43,7 +43,7 @@ export interface HeaderRoutes {
   }
   "DELETE /api/ontology/metadata/{pid}/imports": { query: { importIri: string }; answer: Edited }
   "GET /api/ontology/metadata/{pid}/imports/closure": {
-    answer: { closure: Readonly<Record<string, readonly ImportNode[]>> }
+    answer: { closure: Readonly<Record<string, readonly ImportClosureNode[]>> }
   }
 
   "GET /api/ontology/metadata/{pid}/prefixes": { answer: { data: readonly PrefixMapping[] } }
@@ -142,9 +142,9 @@ export interface ImportOutcome {
   readonly reason?: string
 }
 
-export interface ImportNode {
+export interface ImportClosureNode {
   readonly iri: string
-  readonly children: readonly ImportNode[]
+  readonly children: readonly ImportClosureNode[]
 }
 
 interface MovedImport {

@@ -1,8 +1,8 @@
-import { standardNamespaces } from "../core/iriNames.ts"
+import { standardPrefixes } from "../core/iriNames.ts"
 
 /** Prefixes that files often use without declaring them. */
 const knownNamespaces: ReadonlyMap<string, string> = new Map([
-  ...Object.entries(standardNamespaces),
+  ...Object.entries(standardPrefixes),
   ["terms", "http://purl.org/dc/terms/"],
   ["bibo", "http://purl.org/ontology/bibo/"],
   ["foaf", "http://xmlns.com/foaf/0.1/"],

@@ -47,7 +47,7 @@ export function iriLocalName(iri: string | null | undefined): string {
 }
 
 /** The vocabularies whose prefixes mean the same to everybody. */
-export const standardNamespaces = {
+export const standardPrefixes = {
   rdfs: "http://www.w3.org/2000/01/rdf-schema#",
   owl: "http://www.w3.org/2002/07/owl#",
   rdf: "http://www.w3.org/1999/02/22-rdf-syntax-ns#",
@@ -57,7 +57,7 @@ export const standardNamespaces = {
   dc: "http://purl.org/dc/elements/1.1/",
 }
 
-const prefixes = Object.entries(standardNamespaces)
+const prefixes = Object.entries(standardPrefixes)
 
 /** Whether a prefix, with or without its colon, means what everybody takes it to mean. */
 export function isStandardPrefix(prefix: string, namespace: string): boolean {
@@ -106,7 +106,7 @@ export function entityShortName(iri: string): string {
   if (iri.includes("XMLSchema#")) return `xsd:${fragment}`
   if (iri.includes("rdf-syntax-ns#")) return `rdf:${fragment}`
   if (iri.includes("rdf-schema#")) return `rdfs:${fragment}`
-  if (iri.startsWith(standardNamespaces.owl)) return `owl:${fragment}`
+  if (iri.startsWith(standardPrefixes.owl)) return `owl:${fragment}`
   if (iri.includes("#")) return fragment || iri
   return lastSegment(iri.replace(/\/+$/, "")) || iri
 }

@@ -1,7 +1,7 @@
-import { standardNamespaces } from "../core/iriNames.ts"
+import { standardPrefixes } from "../core/iriNames.ts"
 import { builtinOntologyAnnotationProperties } from "./propertyTree.ts"
 
-const { owl, rdfs, rdf, xsd } = standardNamespaces
+const { owl, rdfs, rdf, xsd } = standardPrefixes
 const vocabularies = [owl, rdfs, rdf, xsd]
 
 /** Whether an entity comes with the language: deleting or renaming it would ruin the ontology. */

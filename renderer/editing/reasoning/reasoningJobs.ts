@@ -209,7 +209,7 @@ interface AnswerOptions extends Pick<ReasoningJobWaitOptions, "signal" | "maxWai
 }
 
 /** The answer itself, or that of the job which the server has made of the question. */
-export async function answerOfJob<Answer extends object>(
+export async function resolveReasoningAnswer<Answer extends object>(
   projectId: string,
   answer: Answer,
   {

@@ -1,5 +1,5 @@
 import { ChevronRight, FileText, Globe, PackagePlus, Pencil, Trash2 } from "lucide-react"
-import type { ImportNode } from "../../../protocol/routes/header.ts"
+import type { ImportClosureNode } from "../../../protocol/routes/header.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { CheckBox } from "../../ui/CheckBox.tsx"
 import { classNames } from "../../ui/classNames.ts"
@@ -133,7 +133,7 @@ function ImportRow({ iri }: { readonly iri: string }) {
   )
 }
 
-function ImportedOntologies({ nodes }: { readonly nodes: readonly ImportNode[] }) {
+function ImportedOntologies({ nodes }: { readonly nodes: readonly ImportClosureNode[] }) {
   return (
     <ul>
       {nodes.map(({ iri, children }) => (

@@ -5,7 +5,7 @@ import { isTextLiteral } from "../../entities/annotationRows.ts"
 import { RDFS_COMMENT } from "../../ontology/annotationMap.ts"
 import type { EntityItem } from "../../ontology/entityItem.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
-import { type AnnotatedEntity, datatypeName, firstComment } from "../model/edits/annotations.ts"
+import { type AnnotatedEntity, firstComment, shortDatatypeName } from "../model/edits/annotations.ts"
 import { entitiesOf, ontologyNamespace } from "../model/trees/heldEntities.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 
@@ -52,7 +52,7 @@ export const editAnnotation: ScreenDialog<{
         initialProperty={literal.property}
         initialValue={literal.value}
         initialLang={literal.language}
-        initialDatatype={datatypeName(literal.datatype)}
+        initialDatatype={shortDatatypeName(literal.datatype)}
         initialIsText={isTextLiteral(literal)}
         onAdd={onAdd}
         onClose={onClose}
@@ -72,7 +72,7 @@ export const quickNote: ScreenDialog<EntityItem> = {
         initialProperty={RDFS_COMMENT}
         initialValue={note?.value}
         initialLang={note?.language}
-        initialDatatype={datatypeName(note?.datatype)}
+        initialDatatype={shortDatatypeName(note?.datatype)}
         initialIsText={!note || isTextLiteral(note)}
         onAdd={onAdd}
         onClose={onClose}

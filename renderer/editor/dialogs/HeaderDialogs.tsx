@@ -6,7 +6,7 @@ import { PrefixDialog } from "../../dialogs/PrefixDialog.tsx"
 import { literalTags } from "../../editing/headerLists.ts"
 import { GeneralClassAxiomDialog } from "../../pickers/GeneralClassAxiomDialog.tsx"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
-import { datatypeName } from "../model/edits/annotations.ts"
+import { shortDatatypeName } from "../model/edits/annotations.ts"
 import type { GeneralClassAxiom } from "../model/types.ts"
 import { useAnnotationSources } from "./AnnotationDialogs.tsx"
 import type { ScreenDialog } from "./ScreenDialog.ts"
@@ -45,7 +45,7 @@ export const ontologyAnnotation: ScreenDialog<{ readonly edited?: HeaderAnnotati
         initialProperty={edited?.propertyIri}
         initialValue={edited?.value}
         initialLang={language}
-        initialDatatype={datatypeName(datatype)}
+        initialDatatype={shortDatatypeName(datatype)}
         onAdd={(property, value, datatype, language) =>
           edited
             ? update(edited, property, value, datatype, language)

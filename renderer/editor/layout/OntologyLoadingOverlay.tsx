@@ -34,9 +34,9 @@ const OVERLAY_FADE_MS = 220
 /** Covers the window while an ontology is opened, and says how far it is or why it failed. */
 export function OntologyLoadingOverlay(props: OntologyLoadingOverlayProps) {
   const { isOpen, message, projectName, progress, failed = false } = props
-  const { isMounted, isVisible } = useFade(isOpen)
-  const elapsedSeconds = useElapsedSeconds(isMounted)
-  if (!isMounted) return null
+  const { mounted, visible } = useFade(isOpen)
+  const elapsedSeconds = useElapsedSeconds(mounted)
+  if (!mounted) return null
   const percent = typeof progress === "number" ? Math.round(progress) : null
   const Icon = failed ? CircleAlert : LoaderCircle
 
@@ -47,7 +47,7 @@ export function OntologyLoadingOverlay(props: OntologyLoadingOverlayProps) {
       className={classNames(
         "fixed inset-0 z-[900] flex items-center justify-center bg-backdrop p-4 transition-opacity duration-220",
         // A file that opens at once dims nothing.
-        isVisible ? "opacity-100 delay-150" : "pointer-events-none opacity-0",
+        visible ? "opacity-100 delay-150" : "pointer-events-none opacity-0",
       )}
     >
       <div
@@ -57,7 +57,7 @@ export function OntologyLoadingOverlay(props: OntologyLoadingOverlayProps) {
         aria-label={failed ? "Load failed" : (message ?? "Loading ontology")}
         className={classNames(
           "relative flex w-[440px] flex-col gap-4 overflow-hidden rounded-lg border border-line-strong bg-raised p-6 shadow-raised transition-transform duration-220",
-          !isVisible && "scale-[0.98]",
+          !visible && "scale-[0.98]",
         )}
       >
         {!failed && (
@@ -210,8 +210,8 @@ function formatElapsed(seconds: number): string {
 
 /** Keeps the card in the page while it fades out. */
 function useFade(isOpen: boolean) {
-  const [isMounted, setMounted] = useState(isOpen)
-  const [isVisible, setVisible] = useState(false)
+  const [mounted, setMounted] = useState(isOpen)
+  const [visible, setVisible] = useState(false)
   useEffect(() => {
     if (isOpen) {
       setMounted(true)
@@ -222,7 +222,7 @@ function useFade(isOpen: boolean) {
     const timer = setTimeout(() => setMounted(false), OVERLAY_FADE_MS)
     return () => clearTimeout(timer)
   }, [isOpen])
-  return { isMounted, isVisible }
+  return { mounted, visible }
 }
 
 function useElapsedSeconds(isRunning: boolean): number {

@@ -26,7 +26,7 @@ const RECONNECT_TIME = 500
 /** Else all who have the ontology open would ask the server at the same moment. */
 const LONGEST_PAUSE = 300
 
-async function onRemoteEdit(edit: RemoteEditMessage, { getState }: EditorScreenStore): Promise<void> {
+async function handleRemoteEdit(edit: RemoteEditMessage, { getState }: EditorScreenStore): Promise<void> {
   const { currentProjectId: projectId } = getState()
   if (!projectId) {
     console.warn("[Dashboard] No project ID, cannot apply remote edit")
@@ -50,7 +50,7 @@ async function onRemoteEdit(edit: RemoteEditMessage, { getState }: EditorScreenS
     follow(projectId, edit.change)
 }
 
-async function onOwnEdit(edit: RemoteEditMessage, { getState }: EditorScreenStore): Promise<void> {
+async function handleOwnEdit(edit: RemoteEditMessage, { getState }: EditorScreenStore): Promise<void> {
   const { projectId, change } = edit
   const request = getState().startRequest()
   if (!change || (projectId && projectId !== request.projectId)) return
@@ -68,7 +68,7 @@ function follow(projectId: string, change?: AppliedChange): boolean {
   return publishCommittedChange({ projectId, draft, ...record, isRemote: true }) !== null
 }
 
-function onRollback(rollback: OntologyRollback, { getState }: EditorScreenStore): void {
+function handleRollbackEvent(rollback: OntologyRollback, { getState }: EditorScreenStore): void {
   const { currentProjectId: projectId } = getState()
   if (!projectId || rollback.projectId !== projectId) return
   firePageEvent("ontology:mutated", { projectId, ops: ["rollback"] })
@@ -91,7 +91,7 @@ function rollbackText(rollback: OntologyRollback): string {
   return `${username || "Someone"} ${did} change by ${originalAuthor || "Unknown"}${values}. Refreshing data...`
 }
 
-function onShare(share: PageEvents["fileShared"], { getState }: EditorScreenStore): void {
+function handleFileShared(share: PageEvents["fileShared"], { getState }: EditorScreenStore): void {
   const { sharedByUsername, fileName, permission } = share
   getState().addCollaborationNotice(
     `${sharedByUsername} shared "${fileName}" with you (${permission} access)`,
@@ -100,7 +100,10 @@ function onShare(share: PageEvents["fileShared"], { getState }: EditorScreenStor
 }
 
 /** The controls follow what the user may do; what is being typed stays. */
-function onRights({ type, projectId }: PageEvents["workspaceEvent"], { getState }: EditorScreenStore): void {
+function handleRightsChanged(
+  { type, projectId }: PageEvents["workspaceEvent"],
+  { getState }: EditorScreenStore,
+): void {
   const { parentProjectId, currentProjectId, draftSettings, fetchProjectFiles } = getState()
   if (type !== "PROJECT_RIGHTS_CHANGED" || !currentProjectId || projectId !== parentProjectId) return
   void fetchProjectFiles(parentProjectId)
@@ -114,7 +117,7 @@ function readWhatFailed(model: EditorScreenModel): void {
   void model.readClassesInSight()
 }
 
-async function onReconnected({ getState }: EditorScreenStore): Promise<void> {
+async function handleCollaborationReconnected({ getState }: EditorScreenStore): Promise<void> {
   const request = getState().startRequest()
   if (!request.projectId) return
   notifyUser("Reconnected! Refreshing data...", "info")
@@ -130,12 +133,12 @@ export const changesByOthersGroup: ScreenGroup = {
       reads: () => [],
       run(_model, store) {
         const endings = [
-          onPageEvent("remoteEditReceived", edit => void onRemoteEdit(edit, store)),
-          onPageEvent("ownEditReceived", edit => void onOwnEdit(edit, store)),
-          onPageEvent("ontologyRollback", rollback => onRollback(rollback, store)),
-          onPageEvent("fileShared", share => onShare(share, store)),
-          onPageEvent("workspaceEvent", event => onRights(event, store)),
-          onPageEvent("collaborationReconnected", () => void onReconnected(store)),
+          onPageEvent("remoteEditReceived", edit => void handleRemoteEdit(edit, store)),
+          onPageEvent("ownEditReceived", edit => void handleOwnEdit(edit, store)),
+          onPageEvent("ontologyRollback", rollback => handleRollbackEvent(rollback, store)),
+          onPageEvent("fileShared", share => handleFileShared(share, store)),
+          onPageEvent("workspaceEvent", event => handleRightsChanged(event, store)),
+          onPageEvent("collaborationReconnected", () => void handleCollaborationReconnected(store)),
           subscribeOnlineStatus(isOnline => {
             if (isOnline && store.getState().currentProjectId) readWhatFailed(store.getState())
           }),

@@ -3,7 +3,7 @@ import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 import type { EditorScreenModel } from "./types.ts"
 
-interface TripleStoreStatus {
+interface TripleStoreState {
   readonly projectId: string | null
   readonly status: "idle" | "preparing" | "ready" | "failed" | "bypassed"
   readonly error?: string
@@ -12,7 +12,7 @@ interface TripleStoreStatus {
 interface TripleStoreGroup {
   readonly ofScreen: {
     /** How far the desktop's triple store has taken in the open ontology. */
-    readonly tripleStoreStatus: TripleStoreStatus
+    readonly tripleStoreStatus: TripleStoreState
   }
   readonly operations: {
     prepareTripleStore(projectId: string): Promise<void>
@@ -33,7 +33,7 @@ export const tripleStoreGroup: ScreenGroup<TripleStoreGroup> = {
   ofScreen: { tripleStoreStatus: { projectId: null, status: "idle" } },
   operations: (set, get) => ({
     async prepareTripleStore(projectId) {
-      const isAbout = (status?: TripleStoreStatus["status"]) => {
+      const isAbout = (status?: TripleStoreState["status"]) => {
         const current = get().tripleStoreStatus
         return current.projectId === projectId && (status === undefined || current.status === status)
       }

@@ -108,7 +108,7 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
         if (!target) return
         const { entity, literal: removed } = target
         const keepsTags =
-          datatype === datatypeName(removed.datatype) &&
+          datatype === shortDatatypeName(removed.datatype) &&
           language.trim() === (removed.language ?? "") &&
           (isText ?? isTextLiteral(removed)) === isTextLiteral(removed)
         const added = { ...(keepsTags ? removed : tags(datatype, language, isText)), property, value }
@@ -180,7 +180,7 @@ export function firstComment(entity: EntityItem): AnnotationLiteral | undefined 
 }
 
 /** A datatype as the annotation dialog offers it. */
-export function datatypeName(datatype = "xsd:string"): string {
+export function shortDatatypeName(datatype = "xsd:string"): string {
   return datatype.replace("http://www.w3.org/2001/XMLSchema#", "xsd:")
 }
 

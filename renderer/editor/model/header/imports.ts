@@ -1,4 +1,4 @@
-import type { ImportNode, ImportOutcome } from "../../../../protocol/routes/header.ts"
+import type { ImportClosureNode, ImportOutcome } from "../../../../protocol/routes/header.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
@@ -9,7 +9,7 @@ import { importReference } from "./importReference.ts"
 interface ImportGroup {
   readonly ofOntology: {
     /** What each import imports in turn; read while it is shown. */
-    readonly importClosure: Readonly<Record<string, readonly ImportNode[]>>
+    readonly importClosure: Readonly<Record<string, readonly ImportClosureNode[]>>
   }
   readonly ofScreen: {
     readonly showImportClosure: boolean

@@ -11,12 +11,16 @@ import {
   snapshotToClassification,
 } from "../../../editing/reasoning/ReasonerSnapshot.ts"
 import { normalizeReasonerType } from "../../../editing/reasoning/reasoners.ts"
-import { answerOfJob, dlQueryJobUrl, reasoningMaxWaitMs } from "../../../editing/reasoning/reasoningJobs.ts"
+import {
+  dlQueryJobUrl,
+  reasoningMaxWaitMs,
+  resolveReasoningAnswer,
+} from "../../../editing/reasoning/reasoningJobs.ts"
 import { addNothingBranch, depthListToTree } from "../../../ontology/inferredTree.ts"
 import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { InferredTrees } from "./inferredTrees.ts"
-import { findSnapshot } from "./reasoningWork.ts"
+import { currentReasonerSnapshot } from "./reasoningWork.ts"
 
 /** What a reasoner has found out about a whole ontology. */
 export interface Classified {
@@ -34,7 +38,7 @@ export interface InferredAxioms {
 
 /** Has a reasoner think about the ontology, or takes what it has found out already. */
 export async function classify(request: ScreenRequest, reasoner: string): Promise<Classified> {
-  const snapshot = await findSnapshot(request, reasoner)
+  const snapshot = await currentReasonerSnapshot(request, reasoner)
   if (snapshot) {
     return {
       result: snapshotToClassification(snapshot),
@@ -74,15 +78,19 @@ async function classifyOntology(
     body: { reasonerType: normalizeReasonerType(reasoner) },
     signal,
   })
-  const found: ClassificationResult & { readonly error?: string } = await answerOfJob(projectId, answer, {
-    signal,
-    maxWaitMs: reasoningMaxWaitMs,
-    jobUrl: jobId =>
-      requestAddress("GET /plugin-service/api/reasoner/{pid}/classify/status/{jobId}", {
-        params: { pid: projectId, jobId },
-      }),
-    cancelUrl: dlQueryJobUrl,
-  })
+  const found: ClassificationResult & { readonly error?: string } = await resolveReasoningAnswer(
+    projectId,
+    answer,
+    {
+      signal,
+      maxWaitMs: reasoningMaxWaitMs,
+      jobUrl: jobId =>
+        requestAddress("GET /plugin-service/api/reasoner/{pid}/classify/status/{jobId}", {
+          params: { pid: projectId, jobId },
+        }),
+      cancelUrl: dlQueryJobUrl,
+    },
+  )
   if (found.error || found.success === false) {
     throw new Error(found.error || found.message || "The reasoner gave no result.")
   }
@@ -99,8 +107,10 @@ export async function findInferredAxioms(
     query: { reasonerType: normalizeReasonerType(reasoner) },
     signal,
   })
-  const { axioms = [], totalInferredAxioms = axioms.length } = await answerOfJob(projectId, answer, {
-    signal,
-  })
+  const { axioms = [], totalInferredAxioms = axioms.length } = await resolveReasoningAnswer(
+    projectId,
+    answer,
+    { signal },
+  )
   return { inferredAxioms: axioms, inferredAxiomsTotal: totalInferredAxioms }
 }

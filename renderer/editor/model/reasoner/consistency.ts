@@ -13,10 +13,10 @@ import {
 } from "../../../editing/reasoning/reasonerSnapshots.ts"
 import { normalizeReasonerType } from "../../../editing/reasoning/reasoners.ts"
 import {
-  answerOfJob,
   dlQueryJobUrl,
   isReasoningCancelled,
   reasoningFailureText,
+  resolveReasoningAnswer,
 } from "../../../editing/reasoning/reasoningJobs.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -66,7 +66,7 @@ export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
       if (snapshot) return snapshotToConsistency(snapshot, projectId)
       const route = "POST /plugin-service/api/reasoner/{pid}/consistency"
       const answer = await apiClient.request(route, question(request))
-      return answerOfJob(projectId, answer, { signal, jobUrl: dlQueryJobUrl })
+      return resolveReasoningAnswer(projectId, answer, { signal, jobUrl: dlQueryJobUrl })
     }
 
     return {
@@ -122,7 +122,7 @@ export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
           const report = await request.answer(
             apiClient
               .request(route, question(request))
-              .then(answer => answerOfJob(projectId, answer, { signal, jobUrl: dlQueryJobUrl })),
+              .then(answer => resolveReasoningAnswer(projectId, answer, { signal, jobUrl: dlQueryJobUrl })),
           )
           if (!report) return
           if (report.isConsistent) {

@@ -13,10 +13,10 @@ import {
 import { ReasonerSnapshotError } from "../../../editing/reasoning/reasonerSnapshots.ts"
 import { normalizeReasonerType } from "../../../editing/reasoning/reasoners.ts"
 import {
-  answerOfJob,
   isReasoningCancelled,
   ReasoningJobFailedError,
   ReasoningJobTimeoutError,
+  resolveReasoningAnswer,
 } from "../../../editing/reasoning/reasoningJobs.ts"
 import { type ClassItem, OWL_NOTHING, OWL_THING } from "../../../ontology/classItem.ts"
 import { markStale, mergeInstanceCounts } from "../../../ontology/classTree.ts"
@@ -28,7 +28,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import { viewModeOf } from "../trees/hierarchySources.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { contradictsItself } from "./consistency.ts"
-import { findSnapshot, startReasoning } from "./reasoningWork.ts"
+import { currentReasonerSnapshot, startReasoning } from "./reasoningWork.ts"
 
 /** The tree or list of each kind of entity as the chosen reasoner sees it. */
 interface InferredTreeGroup {
@@ -244,9 +244,9 @@ async function findTree(
   reasoner: string,
   type: ReasonerType,
 ): Promise<Partial<HierarchyAnswer>> {
-  const snapshot = await findSnapshot(request, reasoner).catch(error => {
+  const snapshot = await currentReasonerSnapshot(request, reasoner).catch(error => {
     if (!(error instanceof ReasoningJobTimeoutError) || type === "STRUCTURAL") throw error
-    return findSnapshot(request, "STRUCTURAL")
+    return currentReasonerSnapshot(request, "STRUCTURAL")
   })
   if (!snapshot) return askForTree(request, kind, type)
   if (snapshot.consistent === false) return { ...snapshot.inconsistency, inconsistent: true }
@@ -264,11 +264,13 @@ async function askForTree(
     query: { reasonerType },
     signal,
   })
-  const answer: Partial<HierarchyAnswer> = await answerOfJob(projectId, sent, { signal }).catch(error => {
-    if (error instanceof ReasoningJobTimeoutError) return { timeout: true }
-    if (error instanceof ReasoningJobFailedError) return { success: false, error: error.message }
-    throw error
-  })
+  const answer: Partial<HierarchyAnswer> = await resolveReasoningAnswer(projectId, sent, { signal }).catch(
+    error => {
+      if (error instanceof ReasoningJobTimeoutError) return { timeout: true }
+      if (error instanceof ReasoningJobFailedError) return { success: false, error: error.message }
+      throw error
+    },
+  )
   const hasGivenUp = answer.timeout || (kind === "Classes" && answer.tooLargeForReasoner)
   return hasGivenUp && !refusal(answer) && reasonerType !== "STRUCTURAL"
     ? askForTree(request, kind, "STRUCTURAL")
@@ -281,7 +283,7 @@ function refusal({ success, message, error }: Partial<HierarchyAnswer>): string 
 
 /** Most servers leave nothing to be added, and a copy of 84,000 nodes takes its time. */
 function classNodes(nodes: readonly SentNode[]): readonly ClassItem[] {
-  return nodes.every(isWhole) ? nodes : nodes.map(classNode)
+  return nodes.every(isWhole) ? nodes : nodes.map(normalizeInferredNode)
 }
 
 /** What was loaded below the classes stays in sight until it is read again, when the server sends only the first level. */
@@ -302,14 +304,14 @@ function isWhole(node: SentNode): node is ClassItem {
   )
 }
 
-function classNode({ id, iri, label, children = [], ...node }: SentNode): ClassItem {
+function normalizeInferredNode({ id, iri, label, children = [], ...node }: SentNode): ClassItem {
   const classIri = id || iri || ""
   const names = { [OWL_NOTHING]: "owl:Nothing", [OWL_THING]: "owl:Thing" }
   return {
     ...node,
     id: classIri,
     label: label || names[classIri as keyof typeof names] || "",
-    children: children.map(classNode),
+    children: children.map(normalizeInferredNode),
     hasChildren: node.hasChildren ?? children.length > 0,
     isUnsatisfiable: node.isUnsatisfiable === true || classIri === OWL_NOTHING,
   }

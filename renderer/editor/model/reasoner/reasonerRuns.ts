@@ -20,7 +20,7 @@ import { type Classified, classify, findInferredAxioms } from "./classify.ts"
 import { contradictsItself } from "./consistency.ts"
 import { createEditDebounce } from "./createEditDebounce.ts"
 import { loadMissingTrees, showInferredTrees } from "./inferredTrees.ts"
-import { cancelReasoning, startReasoning } from "./reasoningWork.ts"
+import { abortReasonerRequests, startReasoning } from "./reasoningWork.ts"
 
 /** A session with a reasoner: it begins with a classification and can follow the user's edits until it is stopped. */
 interface ReasonerGroup {
@@ -93,7 +93,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
     let isRerunDue = false
     let editsHeard = 0
 
-    function forgetEdits(): void {
+    function cancelAutoSync(): void {
       edits.cancel()
       isRerunDue = false
       get().cancelRequest("reclassification")
@@ -153,7 +153,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
           return
         }
         if (isReasonerLoading) return
-        forgetEdits()
+        cancelAutoSync()
         const request = startReasoning(get(), "classification")
         request.set({
           isReasonerLoading: true,
@@ -200,8 +200,8 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
 
       async stopReasoner() {
         const { currentProjectId: pid } = get()
-        forgetEdits()
-        cancelReasoning(get())
+        cancelAutoSync()
+        abortReasonerRequests(get())
         set({ ...idle, isConsistencyLoading: false, isLoadingInferredTree: false })
         if (!pid) return
         const answers = await Promise.allSettled([
@@ -222,10 +222,10 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
 
       selectReasoner(selectedReasoner) {
         const { currentProjectId, isReasonerRunning } = get()
-        forgetEdits()
+        cancelAutoSync()
         invalidateReasonerSnapshots(currentProjectId ? { projectId: currentProjectId } : undefined)
         if (isReasonerRunning) {
-          cancelReasoning(get())
+          abortReasonerRequests(get())
           set(idle)
           notificationService.info("Reasoner Stopped", "Previous reasoner stopped due to type change")
         }
@@ -237,7 +237,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
       },
 
       toggleReasonerSync() {
-        forgetEdits()
+        cancelAutoSync()
         const isReasonerSynced = !get().isReasonerSynced
         set({ isReasonerSynced })
         if (isReasonerSynced) {
@@ -303,9 +303,9 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
       },
 
       resetReasonerState() {
-        forgetEdits()
+        cancelAutoSync()
         mends.cancel()
-        cancelReasoning(get())
+        abortReasonerRequests(get())
         invalidateReasonerSnapshots()
         get().closeDialog("inconsistency")
         set(({ hierarchyViewModes }) => ({
@@ -323,7 +323,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
         const isShown = model.currentProjectId === currentProjectId && model.syncMode === syncMode
         const isAtWork = model.isReasonerLoading || model.isConsistencyLoading || model.isLoadingInferredTree
         if (!isShown || isAtWork) return model.resetReasonerState()
-        forgetEdits()
+        cancelAutoSync()
         invalidateReasonerSnapshots()
       },
     }

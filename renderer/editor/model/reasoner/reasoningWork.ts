@@ -26,13 +26,13 @@ export function startReasoning(
 }
 
 /** Ends everything that the page waits for, and the server's work on it. */
-export function cancelReasoning(model: Pick<EditorScreenModel, "cancelRequest">): void {
+export function abortReasonerRequests(model: Pick<EditorScreenModel, "cancelRequest">): void {
   for (const name of requestNames) model.cancelRequest(name)
   cancelReasonerSnapshots()
 }
 
 /** Everything that a reasoner has found; undefined where the server only answers single questions. */
-export function findSnapshot(
+export function currentReasonerSnapshot(
   { projectId, signal }: ScreenRequest,
   reasoner: string,
 ): Promise<ReasonerSnapshot | undefined> {

@@ -27,7 +27,7 @@ type OutdatedList = ListName | "changedClasses"
 /** `parents` are the classes below which the tree differs. */
 type Refresher = (model: EditorScreenModel, parents: ReadonlySet<string>) => Promise<unknown>
 
-const refreshers: Readonly<Record<OutdatedList, Refresher>> = {
+const listRefreshers: Readonly<Record<OutdatedList, Refresher>> = {
   classes: model => model.refreshClassHierarchy(),
   changedClasses: (model, parents) => model.readClassesInSight(parents),
   properties: model => model.refreshProperties(),
@@ -103,7 +103,7 @@ export const changedListGroup: ScreenGroup<ChangedListGroup> = {
       const wasShown = shownBefore !== undefined && get().selectedItem?.id === shownBefore
       await Promise.all(
         lists.map(list =>
-          refreshers[list](get(), parents).catch(error =>
+          listRefreshers[list](get(), parents).catch(error =>
             console.error(`[Dashboard] Could not read the ${list} after a change:`, error),
           ),
         ),
