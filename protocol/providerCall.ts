@@ -1,11 +1,11 @@
-import type { AssistantProvider } from "./routes/assistant.ts"
+import type { AssistantProviderId } from "./routes/assistant.ts"
 
 /**
  * Where language models are asked. A setting of this name says otherwise: for the page in `__KELVARIN_CONFIG__`, or with "VITE_" in
  * front when it is built; for the server in the environment.
  */
 export const providerAddresses: Readonly<
-  Record<AssistantProvider, { readonly address: string; readonly setting: string }>
+  Record<AssistantProviderId, { readonly address: string; readonly setting: string }>
 > = {
   openai: { address: "https://api.openai.com", setting: "OPENAI_API_URL" },
   claude: { address: "https://api.anthropic.com", setting: "ANTHROPIC_API_URL" },
@@ -13,7 +13,7 @@ export const providerAddresses: Readonly<
 }
 
 interface ProviderQuestion {
-  readonly provider: AssistantProvider
+  readonly provider: AssistantProviderId
   /** The base address. */
   readonly address: string
   readonly key: string
@@ -30,7 +30,7 @@ export interface ProviderCall {
 }
 
 /** The request that asks a provider, for whoever sends it: the page with its user's key, or the server with the organisation's. */
-export function providerCall({ address, key, body, ...question }: ProviderQuestion): ProviderCall {
+export function buildProviderCall({ address, key, body, ...question }: ProviderQuestion): ProviderCall {
   const call = calls[question.provider](question)
   return {
     url: address + call.path,
@@ -40,7 +40,7 @@ export function providerCall({ address, key, body, ...question }: ProviderQuesti
 }
 
 /** What shows a provider whose key it is. */
-export function keyHeaders(provider: AssistantProvider, key: string): Readonly<Record<string, string>> {
+export function keyHeaders(provider: AssistantProviderId, key: string): Readonly<Record<string, string>> {
   switch (provider) {
     case "openai":
       return { Authorization: `Bearer ${key}` }
@@ -63,7 +63,7 @@ interface Specifics {
 }
 
 const calls: Readonly<
-  Record<AssistantProvider, (question: Pick<ProviderQuestion, "model" | "isStreamed">) => Specifics>
+  Record<AssistantProviderId, (question: Pick<ProviderQuestion, "model" | "isStreamed">) => Specifics>
 > = {
   openai: ({ isStreamed }) => ({
     path: "/v1/chat/completions",

@@ -1,9 +1,9 @@
 import { providerAddresses } from "../../protocol/providerCall.ts"
-import type { AssistantProvider } from "../../protocol/routes/assistant.ts"
+import type { AssistantProviderId } from "../../protocol/routes/assistant.ts"
 
 /** A language model that an organisation pays for. Its key never leaves the server but to the provider. */
 export interface ManagedProvider {
-  readonly provider: AssistantProvider
+  readonly provider: AssistantProviderId
   readonly model: string
   readonly key: string
   /** The base address. */
@@ -30,6 +30,6 @@ export function managedProviderIn(
   return { provider, model, key, address: (url || environment[setting] || address).replace(/\/+$/, "") }
 }
 
-function isProvider(name: string): name is AssistantProvider {
+function isProvider(name: string): name is AssistantProviderId {
   return Object.hasOwn(providerAddresses, name)
 }

@@ -1,5 +1,5 @@
 import type { ServerResponse } from "node:http"
-import { providerCall } from "../../protocol/providerCall.ts"
+import { buildProviderCall } from "../../protocol/providerCall.ts"
 import type { ManagedProvider } from "../assistant/ManagedProvider.ts"
 import { assistantRefusal } from "../assistant/refusals.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
@@ -59,7 +59,7 @@ async function ask(
 ): Promise<Response> {
   // The organisation pays for this model and no other. Gemini's stands in the address.
   const body = { ...Object(request), ...(provider !== "gemini" && { model }) }
-  const call = providerCall({ provider, address, key, model, body, isStreamed })
+  const call = buildProviderCall({ provider, address, key, model, body, isStreamed })
   const answer = await fetch(call.url, {
     method: "POST",
     headers: call.headers,

@@ -46,7 +46,7 @@ export interface AssistantRoutes {
     body: { summary?: string }
     answer: ApplyResult
   }
-  "POST /api/v1/code-assistant/sessions/{sessionId}/usage": { body: UsageReport; answer: Done }
+  "POST /api/v1/code-assistant/sessions/{sessionId}/usage": { body: ProviderCallUsage; answer: Done }
   /** The provider's own answer to its own request body, for organisations that pay for it. */
   "POST /api/v1/code-assistant/sessions/{sessionId}/provider-call": {
     body: { request: object }
@@ -62,12 +62,12 @@ export interface AssistantRoutes {
   "POST /api/v1/code-assistant/projects/{pid}/recovery/clear": { answer: Done }
 }
 
-export type AssistantProvider = "claude" | "openai" | "gemini"
+export type AssistantProviderId = "claude" | "openai" | "gemini"
 
 /** Managed: the organisation pays, and calls go through the server. */
 export type ProviderConfig =
   | { readonly managed: false }
-  | { readonly managed: true; readonly provider: AssistantProvider; readonly model: string }
+  | { readonly managed: true; readonly provider: AssistantProviderId; readonly model: string }
 
 /** Proposals are made in a "local-edit" only. */
 export type AskAiMode = "ask" | "local-edit" | "project-findings"
@@ -231,7 +231,7 @@ export interface ApplyResult {
   readonly remappedPendingGroups: readonly { readonly serverGroupId: string; readonly stale: boolean }[]
 }
 
-export interface UsageReport {
+export interface ProviderCallUsage {
   readonly provider: string
   readonly model: string
   readonly latencyMs: number

@@ -2,8 +2,8 @@ import type {
   AskAiMode,
   AssistantSession,
   ProposeResult,
+  ProviderCallUsage,
   ProviderConfig,
-  UsageReport,
 } from "../../protocol/routes/assistant.ts"
 import { readField, readText, readTexts } from "../core/readField.ts"
 import { compactHistory } from "./compaction.ts"
@@ -61,7 +61,7 @@ export interface AskAiRunResult {
   readonly outcome: AgentOutcome
   readonly sessionId: string
   readonly contextUsed: readonly ContextUseRecord[]
-  readonly usage: readonly UsageReport[]
+  readonly usage: readonly ProviderCallUsage[]
 }
 
 type AgentOutcome =
@@ -105,31 +105,31 @@ export async function runAskAiRequest(request: AskAiRunRequest): Promise<AskAiRu
     signal,
   )
   const contextUsed: ContextUseRecord[] = []
-  const usage: UsageReport[] = []
+  const usage: ProviderCallUsage[] = []
   const outcome = await runAgentLoop({ ...request, session, config, contextUsed, usage })
   return { outcome, sessionId: session.sessionId, contextUsed, usage }
 }
 
-interface AgentRun extends AskAiRunRequest {
+interface AssistantRunContext extends AskAiRunRequest {
   readonly session: AssistantSession
   readonly config: ProviderConfig
   /** Both grow while it runs. */
   readonly contextUsed: ContextUseRecord[]
-  readonly usage: UsageReport[]
+  readonly usage: ProviderCallUsage[]
 }
 
 /** One call to the model with the tools that it asks for. */
-interface Step {
-  readonly run: AgentRun
+interface AgentStepContext {
+  readonly run: AssistantRunContext
   readonly number: number
   /** What the model may still get wrong; shared by all steps. */
-  readonly allowance: Allowance
+  readonly allowance: RetryAllowance
   emit(event: Omit<AgentStageEvent, "step" | "maxSteps">): void
 }
 
-interface Allowance {
+interface RetryAllowance {
   argumentRetries: number
-  validationRetries: number
+  proposalValidationRetries: number
   /** What the model wrote beside the proposal whose arguments were refused. */
   explanation: string | undefined
 }
@@ -137,15 +137,19 @@ interface Allowance {
 /** What the model is told next, or how the question ends. */
 type StepEnd = { readonly results: readonly ToolCallResult[] } | { readonly outcome: AgentOutcome }
 
-async function runAgentLoop(run: AgentRun): Promise<AgentOutcome> {
+async function runAgentLoop(run: AssistantRunContext): Promise<AgentOutcome> {
   const { session, config, signal, onStage, onDraft } = run
   const { sessionId } = session
   const managed = config.managed ? { sessionId, model: config.model } : undefined
-  const allowance: Allowance = { argumentRetries: 1, validationRetries: 1, explanation: undefined }
-  let conversation = beginConversation(run)
+  const allowance: RetryAllowance = {
+    argumentRetries: 1,
+    proposalValidationRetries: 1,
+    explanation: undefined,
+  }
+  let conversation = buildProviderConversation(run)
 
   for (let number = 1; number <= MAX_STEPS; number++) {
-    const emit: Step["emit"] = event => onStage({ ...event, step: number, maxSteps: MAX_STEPS })
+    const emit: AgentStepContext["emit"] = event => onStage({ ...event, step: number, maxSteps: MAX_STEPS })
     let draft = ""
     onDraft(draft)
     emit({ stage: "calling-provider" })
@@ -179,13 +183,13 @@ async function runAgentLoop(run: AgentRun): Promise<AgentOutcome> {
   return { kind: "stopped", reason }
 }
 
-function beginConversation({
+function buildProviderConversation({
   config,
   action,
   documentPath,
   history,
   loopText,
-}: AgentRun): ProviderConversation {
+}: AssistantRunContext): ProviderConversation {
   const provider = config.managed ? config.provider : getAssistantProvider()
   const systemPrompt = buildAskAiSystemPrompt(action, documentPath)
   const { begin } = ASSISTANT_PROVIDERS[provider]
@@ -193,7 +197,7 @@ function beginConversation({
 }
 
 async function planToolTurn(
-  step: Step,
+  step: AgentStepContext,
   calls: readonly ToolCall[],
   explanation: string | undefined,
 ): Promise<StepEnd> {
@@ -220,18 +224,22 @@ async function planToolTurn(
 }
 
 /** Runs none of the calls, and tells the model why. */
-function refuseAll(step: Step, calls: readonly ToolCall[], error: string): StepEnd {
+function refuseAll(step: AgentStepContext, calls: readonly ToolCall[], error: string): StepEnd {
   return { results: calls.map(call => resultFor(step, call, { result: { error }, isError: true })) }
 }
 
-function resultFor({ run, number }: Step, call: ToolCall, toolResult: ToolResult): ToolCallResult {
+function resultFor(
+  { run, number }: AgentStepContext,
+  call: ToolCall,
+  toolResult: ToolResult,
+): ToolCallResult {
   const { toolCallId, name, args } = call
   const { result, isError, revision } = toolResult
   const provenance = buildToolProvenance(run.session, name, args, revision, number)
   return { toolCallId, name, result, isError, provenance }
 }
 
-async function runParallelToolCalls(step: Step, calls: readonly ToolCall[]): Promise<StepEnd> {
+async function runParallelToolCalls(step: AgentStepContext, calls: readonly ToolCall[]): Promise<StepEnd> {
   const { run, emit } = step
   const detail = calls.map(({ name }) => name).join(", ")
   emit({ stage: "calling-tool", detail })
@@ -278,7 +286,7 @@ function describeToolFailure(result: unknown): string {
 }
 
 async function runProposalCall(
-  step: Step,
+  step: AgentStepContext,
   call: ToolCall,
   explanation: string | undefined,
 ): Promise<StepEnd> {
@@ -296,7 +304,7 @@ async function runProposalCall(
 }
 
 function checkProposalValidation(
-  step: Step,
+  step: AgentStepContext,
   call: ToolCall,
   toolResult: ToolResult,
   explanation: string | undefined,
@@ -319,8 +327,8 @@ function checkProposalValidation(
         .filter(({ passed }) => !passed)
         .map(({ name, detail }) => ({ name, detail })),
     }))
-  if (groups.length > 0 && allowance.validationRetries > 0) {
-    allowance.validationRetries--
+  if (groups.length > 0 && allowance.proposalValidationRetries > 0) {
+    allowance.proposalValidationRetries--
     const message =
       "Fix these edit groups and call propose again — include every occurrence this would leave dangling, or explicitly say it should stay."
     const failure = { result: { error: "validation_failed", groups, message }, isError: true }

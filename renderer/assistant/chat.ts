@@ -1,4 +1,9 @@
-import type { AskAiMode, ProposalCheck, ProposalGroup, UsageReport } from "../../protocol/routes/assistant.ts"
+import type {
+  AskAiMode,
+  ProposalCheck,
+  ProposalGroup,
+  ProviderCallUsage,
+} from "../../protocol/routes/assistant.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
 import type { ContextUseRecord } from "./agentLoop.ts"
 import type { DeadEnd } from "./failures.ts"
@@ -43,7 +48,7 @@ interface AnswerEntry {
   /** Markdown. */
   readonly text: string
   readonly contextUsed: readonly ContextUseRecord[]
-  readonly usage: readonly UsageReport[]
+  readonly usage: readonly ProviderCallUsage[]
 }
 
 /** Proposed changes, with what the user has decided about them. */
@@ -66,7 +71,7 @@ export interface ReviewEntry {
   readonly applyAllRun?: ApplyAllRun | null
   readonly applyAllSummary?: string | null
   readonly contextUsed: readonly ContextUseRecord[]
-  readonly usage: readonly UsageReport[]
+  readonly usage: readonly ProviderCallUsage[]
 }
 
 export interface ErrorEntry {
@@ -269,7 +274,7 @@ export function isReview(entry: ChatEntry): entry is ReviewEntry {
   return entry.role === "assistant" && entry.kind === "review"
 }
 
-export function findReview(chat: Chat, entryId: string): ReviewEntry | undefined {
+export function findReviewEntry(chat: Chat, entryId: string): ReviewEntry | undefined {
   return chat.entries.filter(isReview).find(entry => entry.id === entryId)
 }
 
@@ -277,14 +282,16 @@ export function decisionOf(entry: ReviewEntry, groupId: string): GroupDecision {
   return entry.decisions[groupId] ?? "pending"
 }
 
-export function isBeingChecked({ validation }: ProposalGroup): boolean {
+export function hasPendingChecks({ validation }: ProposalGroup): boolean {
   return validation.checks.some(({ status }) => status === "pending")
 }
 
 /** Whether the user may apply a group. */
 export function isApprovable(entry: ReviewEntry, group: ProposalGroup): boolean {
   return (
-    decisionOf(entry, group.serverGroupId) === "pending" && group.validation.passed && !isBeingChecked(group)
+    decisionOf(entry, group.serverGroupId) === "pending" &&
+    group.validation.passed &&
+    !hasPendingChecks(group)
   )
 }
 

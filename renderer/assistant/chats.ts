@@ -16,7 +16,7 @@ import {
 } from "./chat.ts"
 import { classifyDeadEnd, parseAssistantError, shownFailure } from "./failures.ts"
 import { buildAskAiHistory } from "./history.ts"
-import { watchChecks } from "./proposalChecks.ts"
+import { startPendingCheckPolls } from "./proposalChecks.ts"
 import { resumeReviews } from "./proposals.ts"
 import { isRecoveryLocked, noteRecoveryProblem } from "./recoveryLock.ts"
 import { chatKey, clearAskAiChat, loadAskAiChat, saveAskAiChat } from "./savedChats.ts"
@@ -91,7 +91,7 @@ subscribeEditor((editor, { projectId, isPanelOpen }) => {
   if (!isSwitched && editor.isPanelOpen) return
   const reason = "Cancelled because you switched to another project. Ask again to continue."
   const chat = chats.get(chatKey(projectId))
-  if (chat) abandonQuestion(chat, isSwitched && editor.projectId ? reason : undefined)
+  if (chat) abandonRun(chat, isSwitched && editor.projectId ? reason : undefined)
 })
 
 onPageEvent("ontologyRollback", ({ changeSetId, direction }) => {
@@ -140,7 +140,7 @@ export async function ask(chat: OntologyChat, { text, action }: Prompt, isRetry 
     if (signal.aborted) return
     const entry = toChatEntry(`${id}-end`, result, chat, prompt, draft)
     chat.follow({ type: "ended", id, entry })
-    watchChecks(chat, entry)
+    startPendingCheckPolls(chat, entry)
   } catch (error) {
     if (signal.aborted) return
     const fallback = "Something went wrong talking to the assistant."
@@ -206,7 +206,7 @@ function failureEntry(
 }
 
 /** The user has read enough: what the model has written so far stays. */
-export function cancelQuestion(chat: OntologyChat): void {
+export function cancelRun(chat: OntologyChat): void {
   const { question } = chat.getState()
   if (!question) return
   const running = questions.get(question.id)
@@ -215,7 +215,7 @@ export function cancelQuestion(chat: OntologyChat): void {
 }
 
 /** Nobody waits for the answer any more; the reason, if any, is found in the chat. */
-function abandonQuestion(chat: OntologyChat, reason?: string): void {
+function abandonRun(chat: OntologyChat, reason?: string): void {
   const { question } = chat.getState()
   if (!question) return
   questions.get(question.id)?.controller.abort()
@@ -227,6 +227,6 @@ function abandonQuestion(chat: OntologyChat, reason?: string): void {
 }
 
 export function clearChat(chat: OntologyChat): void {
-  abandonQuestion(chat)
+  abandonRun(chat)
   chat.follow({ type: "cleared" })
 }

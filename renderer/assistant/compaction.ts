@@ -1,4 +1,4 @@
-import type { AssistantProvider } from "../../protocol/routes/assistant.ts"
+import type { AssistantProviderId } from "../../protocol/routes/assistant.ts"
 import { readField, readText } from "../core/readField.ts"
 import type { HistoryTurn, NativeMessage } from "./providers/Provider.ts"
 import { ASSISTANT_PROVIDERS } from "./providers/providers.ts"
@@ -33,7 +33,7 @@ export function compactHistory(history: readonly HistoryTurn[]): readonly Histor
 
 /** Replaces the results of all but the last rounds of tool calls by stubs. */
 export function compactToolRounds(
-  provider: AssistantProvider,
+  provider: AssistantProviderId,
   messages: readonly NativeMessage[],
   keep = ROUNDS_KEPT_WHOLE,
 ): { readonly messages: readonly NativeMessage[]; readonly compactedRounds: number } {
@@ -67,7 +67,7 @@ function stubOf(result: unknown, name: unknown): object {
 }
 
 /** In tokens; the first that fits counts. */
-const CONTEXT_WINDOWS: readonly (readonly [AssistantProvider, RegExp, number])[] = [
+const CONTEXT_WINDOWS: readonly (readonly [AssistantProviderId, RegExp, number])[] = [
   ["claude", /^claude/i, 200_000],
   ["openai", /^gpt-4\.1/i, 1_000_000],
   ["openai", /^gpt-4o/i, 128_000],
@@ -83,7 +83,7 @@ export interface ContextBudget {
 }
 
 export function contextBudget(
-  provider: AssistantProvider,
+  provider: AssistantProviderId,
   model: string,
   maxResponseTokens: number,
 ): ContextBudget {

@@ -1,5 +1,5 @@
 import { onPageEvent } from "../../protocol/pageEvents.ts"
-import type { AssistantProvider } from "../../protocol/routes/assistant.ts"
+import type { AssistantProviderId } from "../../protocol/routes/assistant.ts"
 import { localStore, sessionStore } from "../core/browserStorage.ts"
 import { isDesktopApp, isTrustedMessage, isVSCodeWebview } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
@@ -30,7 +30,7 @@ const SEALED_KEY_PROVIDER = "kelvarin_llm_key_provider"
 /** Where older versions left it, unsealed. */
 const LEGACY_KEY = "kelvarin_llm_api_key"
 
-let held: { readonly key: string; readonly provider: AssistantProvider } = { key: "", provider: "gemini" }
+let held: { readonly key: string; readonly provider: AssistantProviderId } = { key: "", provider: "gemini" }
 let mode: "secure" | "session" = "session"
 let loading: Promise<void> | undefined
 /** Counts what the user has stored or removed: an answer that comes later than the next change is void. */
@@ -57,7 +57,7 @@ export function storeAssistantKey(key: string, provider = getAssistantProvider()
   changes++
   held = { key: key.trim(), provider }
   announceAssistantSettings()
-  void (held.key ? save(held.key, provider) : remove())
+  void (held.key ? saveKeyWithFallback(held.key, provider) : remove())
 }
 
 /**
@@ -85,7 +85,7 @@ async function load(): Promise<void> {
   const before = changes
   const legacy = localStore.get(LEGACY_KEY)?.trim() ?? ""
   localStore.remove(LEGACY_KEY)
-  const found = await loadWithFallback(selectKeyAdapter())
+  const found = await loadKeyWithFallback(selectKeyAdapter())
   // Whoever has typed or removed a key meanwhile does not mean the old one.
   if (changes !== before) return
   mode = found.secure ? "secure" : "session"
@@ -93,21 +93,21 @@ async function load(): Promise<void> {
   const provider = isAssistantProvider(recorded) ? recorded : getAssistantProvider()
   held = { key: found.value || legacy, provider }
   if (found.value) recordProvider(provider)
-  else if (legacy) await save(legacy, provider)
+  else if (legacy) await saveKeyWithFallback(legacy, provider)
   announceAssistantSettings()
 }
 
-function recordProvider(provider: AssistantProvider): void {
+function recordProvider(provider: AssistantProviderId): void {
   if (mode === "secure") localStore.set(SEALED_KEY_PROVIDER, provider)
   else sessionStore.set(SESSION_KEY_PROVIDER, provider)
 }
 
-async function loadWithFallback(adapter: KeyStoreAdapter): Promise<StoredKey> {
+async function loadKeyWithFallback(adapter: KeyStoreAdapter): Promise<StoredKey> {
   const found = await adapter.load().catch(() => null)
   return found && (found.value || found.secure) ? found : sessionKeyAdapter.load()
 }
 
-async function save(key: string, provider: AssistantProvider): Promise<void> {
+async function saveKeyWithFallback(key: string, provider: AssistantProviderId): Promise<void> {
   const change = changes
   const { secure } = await selectKeyAdapter()
     .save(key)

@@ -1,5 +1,5 @@
 import { keyHeaders } from "../../protocol/providerCall.ts"
-import type { AssistantProvider } from "../../protocol/routes/assistant.ts"
+import type { AssistantProviderId } from "../../protocol/routes/assistant.ts"
 import { providerAddress } from "./providers/addresses.ts"
 import type { ModelOption } from "./providers/Provider.ts"
 import { ASSISTANT_PROVIDERS } from "./providers/providers.ts"
@@ -9,7 +9,7 @@ const PATIENCE = 20_000
 
 /** Asks a provider which models it offers for a key; without an answer those count that it has offered lately. */
 export async function refreshProviderModels(
-  provider: AssistantProvider,
+  provider: AssistantProviderId,
   key: string,
 ): Promise<{ readonly models: readonly ModelOption[]; readonly live: boolean }> {
   const models = await fetchProviderModels(provider, key).catch(() => [])
@@ -19,7 +19,7 @@ export async function refreshProviderModels(
 }
 
 async function fetchProviderModels(
-  provider: AssistantProvider,
+  provider: AssistantProviderId,
   key: string,
 ): Promise<readonly ModelOption[]> {
   const { modelPath, models } = ASSISTANT_PROVIDERS[provider]

@@ -1,6 +1,6 @@
 import type { ProposalCheck } from "../../protocol/routes/assistant.ts"
 import { delay } from "../core/delay.ts"
-import { type ChatEntry, isBeingChecked, isReview } from "./chat.ts"
+import { type ChatEntry, hasPendingChecks, isReview } from "./chat.ts"
 import type { OntologyChat } from "./chats.ts"
 import { answerBody, askEditorApi } from "./editorApi.ts"
 
@@ -8,10 +8,10 @@ const CONSISTENCY_POLL_INTERVAL_MS = 1500
 const CONSISTENCY_POLL_MAX_ATTEMPTS = 80
 
 /** Asks for the results of checks that the server was still at when it proposed the groups. */
-export function watchChecks(chat: OntologyChat, entry: ChatEntry): void {
+export function startPendingCheckPolls(chat: OntologyChat, entry: ChatEntry): void {
   if (!isReview(entry)) return
   for (const group of entry.groups) {
-    if (!isBeingChecked(group)) continue
+    if (!hasPendingChecks(group)) continue
     const { serverGroupId: groupId } = group
     void pollGroupConsistencyCheck(entry.sessionId, groupId).then(check =>
       chat.follow({ type: "checked", entryId: entry.id, groupId, check }),

@@ -2,19 +2,19 @@ import { firePageEvent } from "../../protocol/pageEvents.ts"
 import type { ChangeSetStepResult } from "../editing/undo/changeSetService.ts"
 import { changeTrackingService } from "../editing/undo/changeTrackingService.ts"
 import { markChanges } from "./assistantEditor.ts"
-import { findReview, type GroupUndoState, type UndoPreview } from "./chat.ts"
+import { findReviewEntry, type GroupUndoState, type UndoPreview } from "./chat.ts"
 import type { OntologyChat } from "./chats.ts"
 
 /** Applied groups are undone and redone by the ontology's history, wherever they stand there. */
 
 /** Says what undoing an applied group would do, or doing it again once it is undone. */
-export function previewUndo(chat: OntologyChat, entryId: string, groupId: string): Promise<void> {
-  const isUndone = findReview(chat.getState(), entryId)?.undo?.[groupId]?.undone
+export function requestPreview(chat: OntologyChat, entryId: string, groupId: string): Promise<void> {
+  const isUndone = findReviewEntry(chat.getState(), entryId)?.undo?.[groupId]?.undone
   return stepGroup(chat, entryId, groupId, isUndone ? "REDO" : "UNDO", true)
 }
 
 export async function confirmUndo(chat: OntologyChat, entryId: string, groupId: string): Promise<void> {
-  const preview = findReview(chat.getState(), entryId)?.undo?.[groupId]?.preview
+  const preview = findReviewEntry(chat.getState(), entryId)?.undo?.[groupId]?.preview
   if (preview) await stepGroup(chat, entryId, groupId, preview.direction, false)
 }
 
@@ -29,7 +29,7 @@ async function stepGroup(
   direction: UndoPreview["direction"],
   dryRun: boolean,
 ): Promise<void> {
-  const entry = findReview(chat.getState(), entryId)
+  const entry = findReviewEntry(chat.getState(), entryId)
   if (!entry || entry.undo?.[groupId]?.busy) return
   const tell = (undo: GroupUndoState) => chat.follow({ type: "undoChanged", entryId, groupId, undo })
   tell({ busy: true, error: null })

@@ -6,7 +6,7 @@ import { type ApplyFailure, classifyApplyFailure } from "./applyFailures.ts"
 import { type AssistantEditor, markChanges, readEditor } from "./assistantEditor.ts"
 import {
   decisionOf,
-  findReview,
+  findReviewEntry,
   type GroupDecision,
   isApplying,
   isApprovable,
@@ -15,7 +15,7 @@ import {
 } from "./chat.ts"
 import type { OntologyChat } from "./chats.ts"
 import { NoAnswerError } from "./editorApi.ts"
-import { watchChecks } from "./proposalChecks.ts"
+import { startPendingCheckPolls } from "./proposalChecks.ts"
 import { isRecoveryLocked, noteRecoveryProblem } from "./recoveryLock.ts"
 import { applyProposalGroup } from "./serverRequests.ts"
 
@@ -60,7 +60,7 @@ interface AppliedChanges {
 }
 
 export async function applyGroup(chat: OntologyChat, entryId: string, groupId: string): Promise<void> {
-  const entry = findReview(chat.getState(), entryId)
+  const entry = findReviewEntry(chat.getState(), entryId)
   const group = entry?.groups.find(({ serverGroupId }) => serverGroupId === groupId)
   if (!entry || !group || !isApprovable(entry, group)) return
   if (isApplying(chat.getState()) || currentBlock(chat)) return
@@ -157,7 +157,7 @@ export function summaryLine(explanation = ""): string | undefined {
 
 /** Applies the groups that can be applied now, one after the other, until one fails. */
 export async function applyAllPending(chat: OntologyChat, entryId: string): Promise<void> {
-  const read = () => findReview(chat.getState(), entryId)
+  const read = () => findReviewEntry(chat.getState(), entryId)
   const entry = read()
   if (!entry || isApplying(chat.getState()) || currentBlock(chat)) return
   const ids = entry.groups.filter(group => isApprovable(entry, group)).map(group => group.serverGroupId)
@@ -194,7 +194,12 @@ export async function applyAllPending(chat: OntologyChat, entryId: string): Prom
   }
   const end = read()
   if (end)
-    chat.follow({ type: "appliesAll", entryId, run: null, summary: describeRun(end, ids, failed, stopped) })
+    chat.follow({
+      type: "appliesAll",
+      entryId,
+      run: null,
+      summary: describeApplyAllResult(end, ids, failed, stopped),
+    })
   markChanges(chat, changes)
 }
 
@@ -207,7 +212,7 @@ function whyStopped(chat: OntologyChat, entry: ReviewEntry | undefined): string 
   return block && `Stopped: ${block.shortReason}`
 }
 
-function describeRun(
+function describeApplyAllResult(
   entry: ReviewEntry,
   ids: readonly string[],
   failed: readonly [id: string, failure: ApplyFailure] | null,
@@ -232,14 +237,14 @@ function describeRun(
 
 /** The group that is being applied is finished first. */
 export function cancelApplyAll(chat: OntologyChat, entryId: string): void {
-  const run = findReview(chat.getState(), entryId)?.applyAllRun
+  const run = findReviewEntry(chat.getState(), entryId)?.applyAllRun
   if (run) chat.follow({ type: "appliesAll", entryId, run: { ...run, cancelRequested: true }, summary: null })
 }
 
 /** Picks up what a former page has left: checks that went on, and groups of which nobody knows whether they were applied. */
 export function resumeReviews(chat: OntologyChat): void {
   for (const entry of chat.getState().entries) {
-    watchChecks(chat, entry)
+    startPendingCheckPolls(chat, entry)
     if (!isReview(entry)) continue
     for (const { serverGroupId } of entry.groups)
       if (decisionOf(entry, serverGroupId) === "applying") void settleApply(chat, entry.id, serverGroupId)

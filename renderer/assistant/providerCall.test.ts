@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import type { AssistantProvider } from "../../protocol/routes/assistant.ts"
+import type { AssistantProviderId } from "../../protocol/routes/assistant.ts"
 import { storeAssistantKey } from "./keyStore.ts"
 import { callProvider } from "./providerCall.ts"
 import type { ProviderConversation } from "./providers/Provider.ts"
@@ -15,7 +15,7 @@ vi.mock("../core/delay.ts", () => ({ delay: async (time: number) => void waits.p
 beforeEach(() => void waits.splice(0))
 afterEach(() => storeAssistantKey(""))
 
-function conversationWith(provider: AssistantProvider, question: string): ProviderConversation {
+function conversationWith(provider: AssistantProviderId, question: string): ProviderConversation {
   const nativeMessages = ASSISTANT_PROVIDERS[provider].begin("Be brief.", [], question)
   return { provider, systemPrompt: "Be brief.", nativeMessages }
 }

@@ -1,5 +1,5 @@
-import { providerCall } from "../../protocol/providerCall.ts"
-import type { AssistantProvider, UsageReport } from "../../protocol/routes/assistant.ts"
+import { buildProviderCall } from "../../protocol/providerCall.ts"
+import type { AssistantProviderId, ProviderCallUsage } from "../../protocol/routes/assistant.ts"
 import { readField, readText } from "../core/readField.ts"
 import { type ContextBudget, compactToolRounds, contextBudget, estimateTokens } from "./compaction.ts"
 import { askEditorApi, isAbort } from "./editorApi.ts"
@@ -44,7 +44,7 @@ interface ProviderCallOptions {
 
 interface ProviderTurnResult {
   readonly turn: ProviderTurn
-  readonly usage: UsageReport
+  readonly usage: ProviderCallUsage
   /** The conversation with the model's turn and what its calls have given. */
   advance(results: readonly ToolCallResult[]): ProviderConversation
 }
@@ -160,7 +160,7 @@ function sendThroughServer(
 }
 
 function sendDirectly(
-  provider: AssistantProvider,
+  provider: AssistantProviderId,
   model: string,
   key: string,
   body: object,
@@ -168,7 +168,7 @@ function sendDirectly(
   signal: AbortSignal,
 ): Promise<Response> {
   const address = providerAddress(provider)
-  const { url, ...call } = providerCall({ provider, address, key, model, body, isStreamed })
+  const { url, ...call } = buildProviderCall({ provider, address, key, model, body, isStreamed })
   return fetch(url, { method: "POST", headers: call.headers, body: JSON.stringify(call.body), signal }).catch(
     error => {
       if (isAbort(error)) throw error

@@ -17,11 +17,16 @@ export interface RecoveryLock extends RecoveryState {
   readonly error: string | null
 }
 
-const unlocked: RecoveryState = { locked: false, canRestore: false }
+const defaultRecoveryState: RecoveryState = { locked: false, canRestore: false }
 
-const lock = createStore<RecoveryLock>()(() => ({ ...unlocked, projectId: null, isBusy: false, error: null }))
+const lock = createStore<RecoveryLock>()(() => ({
+  ...defaultRecoveryState,
+  projectId: null,
+  isBusy: false,
+  error: null,
+}))
 
-export function useRecoveryLock(): RecoveryLock {
+export function useProjectRecovery(): RecoveryLock {
   return useStore(lock)
 }
 
@@ -32,7 +37,7 @@ export function isRecoveryLocked(projectId: string): boolean {
 
 /** Follows the lock of the ontology that is open now, until the returned function is called. */
 export function followRecoveryLock(projectId: string): () => void {
-  lock.setState({ ...unlocked, projectId, isBusy: false, error: null }, true)
+  lock.setState({ ...defaultRecoveryState, projectId, isBusy: false, error: null }, true)
   void refreshRecovery(projectId)
   // Somebody else may have unlocked it.
   const onFocus = () => {
@@ -48,13 +53,13 @@ async function refreshRecovery(projectId: string): Promise<void> {
   // An apply may end after its ontology was left. Asking about that would void the answer about the open one.
   if (lock.getState().projectId !== projectId) return
   const request = ++requests
-  const state = await askForState(projectId).catch(() => null)
+  const state = await getRecoveryState(projectId).catch(() => null)
   // Without an answer the last known state holds.
   if (state && request === requests) setState(projectId, state)
 }
 
 /** Null when the server cannot say. */
-async function askForState(projectId: string): Promise<RecoveryState | null> {
+async function getRecoveryState(projectId: string): Promise<RecoveryState | null> {
   const answer = await askEditorApi("GET /api/v1/code-assistant/projects/{pid}/recovery", {
     params: { pid: projectId },
   })
@@ -68,12 +73,12 @@ function parseRecoveryState(body: unknown): RecoveryState {
   return {
     locked,
     canRestore: locked && readField(body, "canRestore") === true,
-    reason: nonBlank(readText(body, "reason")),
-    lockedAt: nonBlank(readText(body, "lockedAt")),
+    reason: nonBlankString(readText(body, "reason")),
+    lockedAt: nonBlankString(readText(body, "lockedAt")),
   }
 }
 
-function nonBlank(text: string | undefined): string | undefined {
+function nonBlankString(text: string | undefined): string | undefined {
   return text?.trim() ? text : undefined
 }
 
@@ -114,6 +119,6 @@ async function ask(projectId: string, how: "restore" | "clear"): Promise<string 
   const answer = await askEditorApi(route, { params: { pid: projectId } })
   const body = await answerBody(answer)
   if (answer.ok && readField(body, "ok") !== false) return null
-  const told = nonBlank(readText(body, "message")) ?? nonBlank(readText(body, "error"))
+  const told = nonBlankString(readText(body, "message")) ?? nonBlankString(readText(body, "error"))
   return friendlyAiError(told ?? `Recovery request failed (HTTP ${answer.status}).`)
 }

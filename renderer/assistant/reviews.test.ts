@@ -5,7 +5,7 @@ import { readText } from "../core/readField.ts"
 import { mutationService } from "../editing/mutationService.ts"
 import { createProject, startOwnServer, storeFile } from "../editor/model/screenOnServer.ts"
 import { readEditor, tellAssistant } from "./assistantEditor.ts"
-import { findReview, type ReviewEntry } from "./chat.ts"
+import { findReviewEntry, type ReviewEntry } from "./chat.ts"
 import { ask, chatAbout, type OntologyChat } from "./chats.ts"
 import { applyAllPending, applyGroup } from "./proposals.ts"
 import { followRecoveryLock, isRecoveryLocked } from "./recoveryLock.ts"
@@ -70,7 +70,8 @@ function chatWith(entry: ReviewEntry): OntologyChat {
   return chatAbout(projectId)
 }
 
-const standing = (chat: OntologyChat) => Object.values(findReview(chat.getState(), "review")?.decisions ?? {})
+const standing = (chat: OntologyChat) =>
+  Object.values(findReviewEntry(chat.getState(), "review")?.decisions ?? {})
 const comments = async () => {
   const answer = await apiClient.request("GET /api/ontology/{pid}/content", {
     params: { pid: projectId },
@@ -91,7 +92,7 @@ test("several groups are applied until one cannot be; the rest is left and told"
   await applyAllPending(chat, "review")
   others.mockRestore()
   expect(standing(chat)).toEqual(["applied", "conflict"])
-  expect(findReview(chat.getState(), "review")?.applyAllSummary).toBe(
+  expect(findReviewEntry(chat.getState(), "review")?.applyAllSummary).toBe(
     "Applied 1 · Failed: group 2 (the document changed since it was checked) · Not attempted: 1",
   )
   // With unsaved text nothing is written over.
@@ -131,7 +132,7 @@ test("a lock that an apply meets holds at once, and leaves the group to be appli
   })
   await applyGroup(chat, "review", ids[0]!)
   expect(isRecoveryLocked(projectId)).toBe(true)
-  expect(findReview(chat.getState(), "review")).toMatchObject({
+  expect(findReviewEntry(chat.getState(), "review")).toMatchObject({
     decisions: { [ids[0]!]: "pending" },
     errors: { [ids[0]!]: "The project is locked until an unfinished change is checked." },
   })

@@ -3,8 +3,8 @@ import type {
   AssistantSession,
   AssistantSessionRequest,
   ProposeResult,
+  ProviderCallUsage,
   RequestedGroup,
-  UsageReport,
 } from "../../protocol/routes/assistant.ts"
 import type { RouteAnswer, RouteRequest } from "../../protocol/routes/routes.ts"
 import { delay } from "../core/delay.ts"
@@ -44,7 +44,7 @@ export class AssistantApiError extends Error {
 }
 
 /** After these a question cannot go on; any other failure is told to the model, which may find another way. */
-const terminalCodes = [
+const DEAD_END_CODES = [
   "REVISION_STALE",
   "RATE_LIMITED",
   "UNAUTHORIZED",
@@ -54,10 +54,10 @@ const terminalCodes = [
   "PROJECT_RECOVERY_LOCKED",
 ] as const
 
-export type TerminalCode = (typeof terminalCodes)[number]
+export type TerminalCode = (typeof DEAD_END_CODES)[number]
 
 export function isTerminalAssistantCode(code: string | undefined): code is TerminalCode {
-  return terminalCodes.some(terminal => terminal === code)
+  return DEAD_END_CODES.some(terminal => terminal === code)
 }
 
 interface PostOptions {
@@ -156,7 +156,7 @@ export async function applyProposalGroup(
 }
 
 /** For the organisation's own figures: nobody waits for it, and nothing is lost with it. */
-export function reportAssistantUsage(sessionId: string, body: UsageReport): void {
+export function reportAssistantUsage(sessionId: string, body: ProviderCallUsage): void {
   const name = "POST /api/v1/code-assistant/sessions/{sessionId}/usage"
   askEditorApi(name, { params: { sessionId }, body }, { keepalive: true }).catch(() => {})
 }

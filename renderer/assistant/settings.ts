@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from "react"
-import type { AssistantProvider } from "../../protocol/routes/assistant.ts"
+import type { AssistantProviderId } from "../../protocol/routes/assistant.ts"
 import { localStore } from "../core/browserStorage.ts"
 import { readField } from "../core/readField.ts"
 import type { ModelOption } from "./providers/Provider.ts"
@@ -34,7 +34,7 @@ function store(key: string, value: string): void {
   announceAssistantSettings()
 }
 
-export function getAssistantProvider(): AssistantProvider {
+export function getAssistantProvider(): AssistantProviderId {
   const stored = localStore.get("kelvarin_llm_provider")
   return isAssistantProvider(stored) ? stored : "gemini"
 }
@@ -54,14 +54,14 @@ export function saveAssistantModel(model: string): void {
 }
 
 /** What the provider has offered in the last hours. */
-export function getCachedModels(provider: AssistantProvider): readonly ModelOption[] {
+export function getCachedModels(provider: AssistantProviderId): readonly ModelOption[] {
   const entry = readField(localStore.getJson(MODEL_CACHE), provider)
   const models = readField(entry, "models")
   const age = Date.now() - Number(readField(entry, "fetchedAt"))
   return Array.isArray(models) && age < MODEL_CACHE_TTL_MS ? models : []
 }
 
-export function cacheModels(provider: AssistantProvider, models: readonly ModelOption[]): void {
+export function cacheModels(provider: AssistantProviderId, models: readonly ModelOption[]): void {
   const cache = Object(localStore.getJson(MODEL_CACHE))
   store(MODEL_CACHE, JSON.stringify({ ...cache, [provider]: { fetchedAt: Date.now(), models } }))
 }

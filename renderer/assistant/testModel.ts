@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach } from "vitest"
-import type { AssistantProvider } from "../../protocol/routes/assistant.ts"
+import type { AssistantProviderId } from "../../protocol/routes/assistant.ts"
 import { type FakeModel, startFakeModel } from "../../scripts/fakeModel/startFakeModel.ts"
 import { storeAssistantKey } from "./keyStore.ts"
 import { refreshProviderModels } from "./models.ts"
@@ -28,7 +28,7 @@ export function fakeModelForTests(pause = 0): { readonly requests: FakeModel["re
 }
 
 /** Types the key of a provider and chooses one of its models, by default the first. */
-export async function chooseProvider(provider: AssistantProvider, model?: string): Promise<void> {
+export async function chooseProvider(provider: AssistantProviderId, model?: string): Promise<void> {
   const key = `${provider}-key`
   const { models } = await refreshProviderModels(provider, key)
   saveAssistantProvider(provider)

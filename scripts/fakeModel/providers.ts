@@ -1,5 +1,5 @@
 import { isRecord } from "../../protocol/checks.ts"
-import type { AssistantProvider } from "../../protocol/routes/assistant.ts"
+import type { AssistantProviderId } from "../../protocol/routes/assistant.ts"
 import type { Conversation, Reply, ToolResult } from "./conversation.ts"
 
 type Spoken = Extract<Reply, { text: string }>
@@ -29,7 +29,7 @@ const claudes = ["claude-large", "claude-small"]
 const geminis = ["gemini-flash", "gemini-pro", "gemini-flash-lite"]
 const tokens = { read: 1200, said: 80, cached: 1000 }
 
-export const fakeProviders: Readonly<Record<AssistantProvider, FakeProvider>> = {
+export const fakeProviders: Readonly<Record<AssistantProviderId, FakeProvider>> = {
   openai: {
     keyIn: ({ authorization = "" }) => String(authorization).replace(/^Bearer /, ""),
     models: gpts,

@@ -4,14 +4,14 @@ import { text as textOf } from "node:stream/consumers"
 import { setTimeout as wait } from "node:timers/promises"
 import { crossOriginHeaders, preflightHeaders } from "../../protocol/crossOriginHeaders.ts"
 import { providerAddresses } from "../../protocol/providerCall.ts"
-import type { AssistantProvider } from "../../protocol/routes/assistant.ts"
+import type { AssistantProviderId } from "../../protocol/routes/assistant.ts"
 import type { Reply } from "./conversation.ts"
 import { type FakeProvider, fakeProviders } from "./providers.ts"
 import { reply } from "./reply.ts"
 
 export interface FakeModel {
   /** The base address of each provider. */
-  readonly addresses: Readonly<Record<AssistantProvider, string>>
+  readonly addresses: Readonly<Record<AssistantProviderId, string>>
   /** The same as the settings that a page takes them from. */
   readonly settings: Readonly<Record<string, string>>
   /** Everything that was asked so far. */
@@ -20,7 +20,7 @@ export interface FakeModel {
 }
 
 interface FakeRequest {
-  readonly provider: AssistantProvider
+  readonly provider: AssistantProviderId
   readonly key: string
   readonly path: string
   readonly body: unknown
@@ -45,7 +45,7 @@ export async function startFakeModel({ port = 0, pause = 0 } = {}): Promise<Fake
     addresses,
     settings: Object.fromEntries(
       Object.entries(addresses).map(([provider, base]) => [
-        providerAddresses[provider as AssistantProvider].setting,
+        providerAddresses[provider as AssistantProviderId].setting,
         base,
       ]),
     ),
@@ -123,6 +123,6 @@ function send(response: ServerResponse, status: number, body: object): void {
   response.writeHead(status, { "Content-Type": "application/json" }).end(JSON.stringify(body))
 }
 
-function isProvider(name: string): name is AssistantProvider {
+function isProvider(name: string): name is AssistantProviderId {
   return Object.hasOwn(fakeProviders, name)
 }

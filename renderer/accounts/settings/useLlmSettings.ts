@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react"
-import type { AssistantProvider } from "../../../protocol/routes/assistant.ts"
+import type { AssistantProviderId } from "../../../protocol/routes/assistant.ts"
 import { beginKeyTrial, keyFault, readAssistantKey, storeAssistantKey } from "../../assistant/keyStore.ts"
 import { refreshProviderModels } from "../../assistant/models.ts"
 import { getCachedProviderConfig, loadProviderConfig } from "../../assistant/providerConfig.ts"
@@ -33,7 +33,7 @@ export function useLlmSettings({
 }: Pick<SettingsActions, "onMessage"> & { readonly onSaved: () => void }) {
   useAssistantSettings()
   const [provider, setProvider] = useState(getAssistantProvider)
-  const [drafts, setDrafts] = useState<Partial<Record<AssistantProvider, ProviderDraft>>>({})
+  const [drafts, setDrafts] = useState<Partial<Record<AssistantProviderId, ProviderDraft>>>({})
   const [maxTokens, setMaxTokens] = useState(maxResponseTokens.get)
   const [tokenBudget, setTokenBudget] = useState(sessionTokenBudget.get)
   const [running, setRunning] = useState<"refresh" | "save" | "test" | null>(null)

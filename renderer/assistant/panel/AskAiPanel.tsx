@@ -6,16 +6,16 @@ import { keepFocusInside } from "../../ui/keepFocusInside.ts"
 import { Notice } from "../../ui/Notice.tsx"
 import { readEditor, useEditor } from "../assistantEditor.ts"
 import { ask, chatAbout } from "../chats.ts"
-import { useRecoveryLock } from "../recoveryLock.ts"
+import { useProjectRecovery } from "../recoveryLock.ts"
 import { selectedLines } from "../selectionContext.ts"
-import { ActionChips } from "./ActionChips.tsx"
 import { AskAiGuideDialog } from "./AskAiGuideDialog.tsx"
+import { AssistantActionChips } from "./AssistantActionChips.tsx"
+import { AssistantChatLog } from "./AssistantChatLog.tsx"
+import { AssistantInput } from "./AssistantInput.tsx"
 import { ChatContext, useChat, useOntologyChat } from "./ChatContext.ts"
-import { ChatLog } from "./ChatLog.tsx"
-import { MessageInput } from "./MessageInput.tsx"
 import { ProviderLine } from "./ProviderLine.tsx"
 import { useSlashCommands } from "./slashCommands.ts"
-import { type Readiness, useReadiness } from "./useReadiness.ts"
+import { type Readiness, useProviderReadiness } from "./useProviderReadiness.ts"
 
 /** The conversation about the open ontology. */
 export function AskAiPanel({ takesFocus }: { readonly takesFocus: boolean }) {
@@ -55,8 +55,8 @@ function AskAiPanelHeader() {
 }
 
 function Conversation({ takesFocus }: { readonly takesFocus: boolean }) {
-  const readiness = useReadiness()
-  const { locked } = useRecoveryLock()
+  const readiness = useProviderReadiness()
+  const { locked } = useProjectRecovery()
   return (
     <>
       {locked && (
@@ -64,13 +64,13 @@ function Conversation({ takesFocus }: { readonly takesFocus: boolean }) {
           Changes are paused until the project is checked. See the notice above the code.
         </Notice>
       )}
-      <ChatLog isReady={readiness.isReady} />
-      <Composer readiness={readiness} isLocked={locked} takesFocus={takesFocus} />
+      <AssistantChatLog isReady={readiness.isReady} />
+      <AskAiComposer readiness={readiness} isLocked={locked} takesFocus={takesFocus} />
     </>
   )
 }
 
-function Composer({
+function AskAiComposer({
   readiness,
   isLocked,
   takesFocus,
@@ -89,9 +89,9 @@ function Composer({
   const commands = useSlashCommands(managed !== null)
   return (
     <div className="relative flex shrink-0 flex-col gap-2 border-t border-line px-3 py-2">
-      {hasEntries && <ActionChips compact />}
+      {hasEntries && <AssistantActionChips compact />}
       <SelectionChip />
-      <MessageInput
+      <AssistantInput
         commands={commands}
         disabled={!isReady || missingModel !== null || isLocked}
         isWaiting={isAsking}

@@ -4,7 +4,7 @@ import { Spinner } from "../../ui/Spinner.tsx"
 type Checks = { readonly checks: readonly ProposalCheck[] }
 
 /** What each check says when it passes or runs, and when it fails. */
-const checkTexts: Readonly<Record<string, readonly [pass: string, fail?: string]>> = {
+const VALIDATION_CHECK_LABELS: Readonly<Record<string, readonly [pass: string, fail?: string]>> = {
   has_edits: ["The proposal contains edits", "The proposal has no edits to apply"],
   single_target_path: ["All edits target one format", "The edits target more than one format"],
   range_well_formed: ["Line ranges are valid", "One or more edit line ranges are invalid"],
@@ -37,7 +37,7 @@ const checkTexts: Readonly<Record<string, readonly [pass: string, fail?: string]
 }
 
 function textsOf({ name }: ProposalCheck): readonly [pass: string, fail?: string] {
-  return checkTexts[name] ?? [String(name).replaceAll("_", " ")]
+  return VALIDATION_CHECK_LABELS[name] ?? [String(name).replaceAll("_", " ")]
 }
 
 export function PendingChecksList({ checks }: Checks) {

@@ -4,8 +4,8 @@ import { Tooltip } from "../../ui/Tooltip.tsx"
 import { assistantKeyStorageMode, hasAssistantKey } from "../keyStore.ts"
 import { ASSISTANT_PROVIDERS } from "../providers/providers.ts"
 import { getAssistantModel, getAssistantProvider, getCachedModels } from "../settings.ts"
-import { ModelPicker } from "./ModelPicker.tsx"
-import type { Readiness } from "./useReadiness.ts"
+import { ModelPickerPopover } from "./ModelPickerPopover.tsx"
+import type { Readiness } from "./useProviderReadiness.ts"
 
 /** Which model is asked, and the way to another one. */
 export function ProviderLine({ managed }: Pick<Readiness, "managed">) {
@@ -17,7 +17,7 @@ export function ProviderLine({ managed }: Pick<Readiness, "managed">) {
     )
   return (
     <>
-      <PickerButton />
+      <ModelPickerButton />
       {hasAssistantKey() && assistantKeyStorageMode() === "session" && (
         <p data-session-key-notice className="px-1 text-xs text-faint">
           Your API key is kept for this session only. You'll need to enter it again after closing.
@@ -27,7 +27,7 @@ export function ProviderLine({ managed }: Pick<Readiness, "managed">) {
   )
 }
 
-function PickerButton() {
+function ModelPickerButton() {
   const [isOpen, setIsOpen] = useState(false)
   const frame = useRef<HTMLDivElement>(null)
   const opener = useRef<HTMLButtonElement>(null)
@@ -67,7 +67,7 @@ function PickerButton() {
           <ChevronDown size={13} aria-hidden className="shrink-0" />
         </button>
       </Tooltip>
-      {isOpen && <ModelPicker onClose={close} />}
+      {isOpen && <ModelPickerPopover onClose={close} />}
     </div>
   )
 }

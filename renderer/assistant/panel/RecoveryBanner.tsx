@@ -2,11 +2,11 @@ import { useState } from "react"
 import { Button } from "../../ui/Button.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
-import { type RecoveryLock, restoreProject, unlockProject, useRecoveryLock } from "../recoveryLock.ts"
+import { type RecoveryLock, restoreProject, unlockProject, useProjectRecovery } from "../recoveryLock.ts"
 
 /** Says that the open ontology is locked, and offers the two ways out. */
 export function RecoveryBanner({ onRestored }: { readonly onRestored: () => void }) {
-  const lock = useRecoveryLock()
+  const lock = useProjectRecovery()
   if (!lock.locked || !lock.projectId) return null
   const since = formatRecoveryTime(lock.lockedAt)
   return (
@@ -18,7 +18,7 @@ export function RecoveryBanner({ onRestored }: { readonly onRestored: () => void
       {lock.reason && <p>Reason: {lock.reason}</p>}
       {since && <p>Since: {since}</p>}
       {lock.error && <p className="font-semibold text-error">{lock.error}</p>}
-      <WaysOut lock={lock} projectId={lock.projectId} onRestored={onRestored} />
+      <RecoveryBannerActions lock={lock} projectId={lock.projectId} onRestored={onRestored} />
     </Notice>
   )
 }
@@ -35,7 +35,7 @@ const confirmations = {
   },
 }
 
-function WaysOut({
+function RecoveryBannerActions({
   lock: { canRestore, isBusy },
   projectId,
   onRestored,

@@ -4,7 +4,7 @@ import { Button } from "../../ui/Button.tsx"
 import { keepFocusInside } from "../../ui/keepFocusInside.ts"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import type { GroupUndoState } from "../chat.ts"
-import { cancelUndo, confirmUndo, previewUndo } from "../proposalUndo.ts"
+import { cancelUndo, confirmUndo, requestPreview } from "../proposalUndo.ts"
 import { useOntologyChat } from "./ChatContext.ts"
 import { Mark } from "./Mark.tsx"
 
@@ -56,7 +56,7 @@ export function UndoRedoControl({
               icon={icon}
               busy={busy}
               aria-disabled={isLocked}
-              onClick={() => void previewUndo(chat, entryId, groupId)}
+              onClick={() => void requestPreview(chat, entryId, groupId)}
             >
               {verb}
             </Button>

@@ -1,6 +1,6 @@
 import { ChevronRight } from "lucide-react"
 import { useState } from "react"
-import type { UsageReport } from "../../../protocol/routes/assistant.ts"
+import type { ProviderCallUsage } from "../../../protocol/routes/assistant.ts"
 import { classNames } from "../../ui/classNames.ts"
 import type { ContextUseRecord } from "../agentLoop.ts"
 import { formatTokenUsage, previewToolResult, summarizeToolArgs, sumTokenUsage } from "./usageTexts.ts"
@@ -11,7 +11,7 @@ export function UsagePanel({
   usage,
 }: {
   readonly events: readonly ContextUseRecord[]
-  readonly usage: readonly UsageReport[]
+  readonly usage: readonly ProviderCallUsage[]
 }) {
   const [isOpen, setIsOpen] = useState(false)
   if (events.length === 0 && usage.length === 0) return null

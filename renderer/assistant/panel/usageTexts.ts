@@ -1,4 +1,4 @@
-import type { UsageReport } from "../../../protocol/routes/assistant.ts"
+import type { ProviderCallUsage } from "../../../protocol/routes/assistant.ts"
 import { readField, readList } from "../../core/readField.ts"
 
 const countWords = [
@@ -8,7 +8,7 @@ const countWords = [
   ["cacheWriteTokens", "cache write"],
 ] as const
 
-type Usage = Partial<UsageReport>
+type Usage = Partial<ProviderCallUsage>
 
 /** What a call to a model took: "1,200 in · 80 out · 1.5 s". */
 export function formatTokenUsage(usage: Usage): string {

@@ -1,4 +1,4 @@
-import type { AssistantProvider, UsageReport } from "../../../protocol/routes/assistant.ts"
+import type { AssistantProviderId, ProviderCallUsage } from "../../../protocol/routes/assistant.ts"
 
 /**
  * What the assistant needs of a language model's provider: plain functions between our records and its words. The rest
@@ -48,7 +48,7 @@ type ReplaceResult = (result: unknown, call: { readonly id?: unknown; readonly n
 export type NativeMessage = Readonly<Record<string, unknown>>
 
 export interface ProviderConversation {
-  readonly provider: AssistantProvider
+  readonly provider: AssistantProviderId
   readonly systemPrompt: string
   readonly nativeMessages: readonly NativeMessage[]
 }
@@ -87,7 +87,7 @@ export interface ToolCallResult {
 }
 
 export type TokenCounts = Pick<
-  UsageReport,
+  ProviderCallUsage,
   "inputTokens" | "outputTokens" | "cacheReadTokens" | "cacheWriteTokens"
 >
 

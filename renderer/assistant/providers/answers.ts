@@ -29,13 +29,13 @@ export function onlyCounts(counts: { readonly [Name in keyof TokenCounts]: unkno
 }
 
 /** A call's result with where it comes from, as the model reads it. */
-export function resultPayload({ result, isError, provenance }: ToolCallResult): unknown {
+export function toolResultPayload({ result, isError, provenance }: ToolCallResult): unknown {
   const value = isError ? { error: result } : result
   return provenance ? { provenance, result: value } : value
 }
 
 /** For a call that came without an id. */
-export function newToolCallId(prefix: string): string {
+export function syntheticToolCallId(prefix: string): string {
   return `${prefix}_${randomLetters(8)}${Date.now().toString(36)}`
 }
 

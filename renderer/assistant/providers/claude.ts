@@ -1,12 +1,12 @@
 import { readField, readList, readText } from "../../core/readField.ts"
 import {
-  newToolCallId,
   onlyCounts,
   parseJson,
-  resultPayload,
   smallModelsLast,
+  syntheticToolCallId,
   textAt,
   textBeside,
+  toolResultPayload,
 } from "./answers.ts"
 import { type NativeMessage, type Provider, ProviderResponseError } from "./Provider.ts"
 
@@ -90,7 +90,7 @@ export const claude: Provider = {
     const calls = blocks
       .filter(block => readField(block, "type") === "tool_use")
       .map(block => ({
-        toolCallId: readText(block, "id") ?? newToolCallId("toolu"),
+        toolCallId: readText(block, "id") ?? syntheticToolCallId("toolu"),
         name: textAt(block, "name"),
         args: readField(block, "input") ?? {},
       }))
@@ -118,7 +118,7 @@ export const claude: Provider = {
       content: results.map(result => ({
         type: "tool_result",
         tool_use_id: result.toolCallId,
-        content: JSON.stringify(resultPayload(result)),
+        content: JSON.stringify(toolResultPayload(result)),
         is_error: result.isError,
       })),
     },

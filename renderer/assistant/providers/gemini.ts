@@ -2,12 +2,12 @@ import { readField, readList, readPath } from "../../core/readField.ts"
 import {
   isProModel,
   isSmallModel,
-  newToolCallId,
   onlyCounts,
   orderBy,
-  resultPayload,
+  syntheticToolCallId,
   textAt,
   textBeside,
+  toolResultPayload,
 } from "./answers.ts"
 import { type Provider, ProviderResponseError, type ToolCallResult } from "./Provider.ts"
 
@@ -78,7 +78,11 @@ export const gemini: Provider = {
       const call = readField(part, "functionCall")
       if (!call) return []
       return [
-        { toolCallId: newToolCallId("gfn"), name: textAt(call, "name"), args: readField(call, "args") ?? {} },
+        {
+          toolCallId: syntheticToolCallId("gfn"),
+          name: textAt(call, "name"),
+          args: readField(call, "args") ?? {},
+        },
       ]
     })
     const texts = parts.map(shownText)
@@ -155,7 +159,7 @@ function isPlainText(part: unknown): boolean {
 
 /** Here a response must be a record. */
 function responseRecord(result: ToolCallResult): unknown {
-  if (result.provenance) return resultPayload(result)
+  if (result.provenance) return toolResultPayload(result)
   return result.isError ? { error: result.result } : { result: result.result }
 }
 

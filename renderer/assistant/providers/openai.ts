@@ -1,12 +1,12 @@
 import { readField, readList, readPath, readText } from "../../core/readField.ts"
 import {
-  newToolCallId,
   onlyCounts,
   parseJson,
-  resultPayload,
   smallModelsLast,
+  syntheticToolCallId,
   textAt,
   textBeside,
+  toolResultPayload,
 } from "./answers.ts"
 import { type Provider, ProviderResponseError, type ToolCall } from "./Provider.ts"
 
@@ -109,7 +109,7 @@ export const openai: Provider = {
     ...results.map(result => ({
       role: "tool",
       tool_call_id: result.toolCallId,
-      content: JSON.stringify(resultPayload(result)),
+      content: JSON.stringify(toolResultPayload(result)),
     })),
   ],
 
@@ -144,5 +144,5 @@ function readCall(call: unknown): ToolCall {
   const args = parseJson(readField(asked, "arguments") || "{}")
   if (args === undefined)
     throw new ProviderResponseError(`OpenAI returned malformed tool-call arguments for "${name}".`)
-  return { toolCallId: readText(call, "id") ?? newToolCallId("call"), name, args }
+  return { toolCallId: readText(call, "id") ?? syntheticToolCallId("call"), name, args }
 }

@@ -1,14 +1,14 @@
-import type { AssistantProvider } from "../../../protocol/routes/assistant.ts"
+import type { AssistantProviderId } from "../../../protocol/routes/assistant.ts"
 import { claude } from "./claude.ts"
 import { gemini } from "./gemini.ts"
 import { openai } from "./openai.ts"
 import type { Provider } from "./Provider.ts"
 
 /** In the order in which users are offered them. */
-export const ASSISTANT_PROVIDERS: Readonly<Record<AssistantProvider, Provider>> = { gemini, claude, openai }
+export const ASSISTANT_PROVIDERS: Readonly<Record<AssistantProviderId, Provider>> = { gemini, claude, openai }
 
-export const assistantProviderIds = Object.keys(ASSISTANT_PROVIDERS) as readonly AssistantProvider[]
+export const assistantProviderIds = Object.keys(ASSISTANT_PROVIDERS) as readonly AssistantProviderId[]
 
-export function isAssistantProvider(id: unknown): id is AssistantProvider {
+export function isAssistantProvider(id: unknown): id is AssistantProviderId {
   return typeof id === "string" && Object.hasOwn(ASSISTANT_PROVIDERS, id)
 }

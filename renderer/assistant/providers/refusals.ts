@@ -1,4 +1,4 @@
-import type { AssistantProvider } from "../../../protocol/routes/assistant.ts"
+import type { AssistantProviderId } from "../../../protocol/routes/assistant.ts"
 import { readField, readText } from "../../core/readField.ts"
 import { ProviderError } from "./Provider.ts"
 
@@ -9,7 +9,7 @@ const exhausted: readonly unknown[] = [
 ]
 
 /** Puts a provider's refusal into words for the user. */
-export function toProviderError(provider: AssistantProvider, status: number, body: unknown): ProviderError {
+export function toProviderError(provider: AssistantProviderId, status: number, body: unknown): ProviderError {
   const error = readField(body, "error")
   const detail = readText(error, "message")?.trim()
   const isExhausted =
@@ -18,7 +18,7 @@ export function toProviderError(provider: AssistantProvider, status: number, bod
 }
 
 function refusalText(
-  provider: AssistantProvider,
+  provider: AssistantProviderId,
   status: number,
   detail: string | undefined,
   isExhausted: boolean,

@@ -1,6 +1,6 @@
 import { Check, RotateCcw } from "lucide-react"
 import { type ReactNode, type RefObject, useEffect, useEffectEvent, useRef, useState } from "react"
-import type { AssistantProvider } from "../../../protocol/routes/assistant.ts"
+import type { AssistantProviderId } from "../../../protocol/routes/assistant.ts"
 import { Button } from "../../ui/Button.tsx"
 import { CheckBox } from "../../ui/CheckBox.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
@@ -31,7 +31,7 @@ import { NumberSettingRow } from "./NumberSettingRow.tsx"
 const tabs = assistantProviderIds.map(id => ({ id, label: ASSISTANT_PROVIDERS[id].label }))
 
 /** Switches provider, key and model, and sets what a question may cost. */
-export function ModelPicker({ onClose }: { readonly onClose: () => void }) {
+export function ModelPickerPopover({ onClose }: { readonly onClose: () => void }) {
   useAssistantSettings()
   const [provider, setProvider] = useState(getAssistantProvider)
   return (
@@ -80,7 +80,7 @@ function LabelOverlayToggle() {
 }
 
 interface ProviderChoiceProps {
-  readonly provider: AssistantProvider
+  readonly provider: AssistantProviderId
   readonly onClose: () => void
 }
 
@@ -189,7 +189,7 @@ function useIsShown(): RefObject<boolean> {
 }
 
 interface ModelListProps {
-  readonly provider: AssistantProvider
+  readonly provider: AssistantProviderId
   readonly isLoading: boolean
   readonly onRetry: () => void
   readonly onSelect: (model: string) => void
@@ -234,7 +234,7 @@ function ModelList({ provider, isLoading, onRetry, onSelect, children }: ModelLi
 }
 
 interface ApiKeyFormProps {
-  readonly provider: AssistantProvider
+  readonly provider: AssistantProviderId
   readonly isLoading: boolean
   readonly onSave: (key: string) => void
   readonly onCancel: (() => void) | undefined

@@ -3,7 +3,7 @@ import { askAiModes } from "../modes.ts"
 import { useChat, useOntologyChat } from "./ChatContext.ts"
 
 /** What the next question is for. */
-export function ActionChips({ compact = false }: { readonly compact?: boolean }) {
+export function AssistantActionChips({ compact = false }: { readonly compact?: boolean }) {
   const chat = useOntologyChat()
   const action = useChat(({ action }) => action)
   return (

@@ -1,14 +1,14 @@
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import type { RunningQuestion } from "../chat.ts"
-import { cancelQuestion } from "../chats.ts"
+import { cancelRun } from "../chats.ts"
 import { useOntologyChat } from "./ChatContext.ts"
 import { useNow } from "./useNow.ts"
 
 const LONG_STAGE_MS = 3000
 
 /** What the assistant is doing, and what it may still read. */
-export function StatusLine({
+export function AssistantStatusLine({
   statusText,
   stageStartedAt,
   budget,
@@ -36,7 +36,7 @@ export function StatusLine({
             {`${budget.retrievalAttemptsRemaining} calls left · ${budget.tokenBudgetRemaining.toLocaleString("en-US")} tokens left`}
           </Badge>
         )}
-        <Button size="small" onClick={() => cancelQuestion(chat)}>
+        <Button size="small" onClick={() => cancelRun(chat)}>
           Cancel
         </Button>
       </span>

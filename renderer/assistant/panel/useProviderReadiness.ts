@@ -21,7 +21,7 @@ export interface Readiness {
 }
 
 /** Whether a question can be asked. What the provider offers is asked again when the last list has grown old. */
-export function useReadiness(): Readiness {
+export function useProviderReadiness(): Readiness {
   useAssistantSettings()
   const [failedFor, setFailedFor] = useState<string | null>(null)
   const config = getCachedProviderConfig()

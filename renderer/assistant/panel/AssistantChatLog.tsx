@@ -3,19 +3,19 @@ import { memo, useEffect, useLayoutEffect, useRef, useState } from "react"
 import { Button } from "../../ui/Button.tsx"
 import type { ChatEntry } from "../chat.ts"
 import { askAiModes } from "../modes.ts"
-import { ActionChips } from "./ActionChips.tsx"
+import { AssistantActionChips } from "./AssistantActionChips.tsx"
+import { AssistantStatusLine } from "./AssistantStatusLine.tsx"
 import { useChat } from "./ChatContext.ts"
 import { FailureCard } from "./FailureCard.tsx"
 import { MarkdownAnswer } from "./MarkdownAnswer.tsx"
-import { ReviewCard } from "./ReviewCard.tsx"
-import { StatusLine } from "./StatusLine.tsx"
+import { ReviewEntryView } from "./ReviewEntryView.tsx"
 import { UsagePanel } from "./UsagePanel.tsx"
 
 /** Whoever has scrolled up further than this is reading. */
 const FOLLOWING_DISTANCE = 120
 
 /** What was said so far. */
-export function ChatLog({ isReady }: { readonly isReady: boolean }) {
+export function AssistantChatLog({ isReady }: { readonly isReady: boolean }) {
   const { entries, isAsking } = useChat(({ entries, question }) => ({ entries, isAsking: question !== null }))
   const log = useFollowingScroll()
   return (
@@ -32,7 +32,7 @@ export function ChatLog({ isReady }: { readonly isReady: boolean }) {
               ? "Ask a question about this document, or request an edit. Answers are grounded in the actual ontology content."
               : "Pick a model below to add your API key, then ask a question or request an edit."}
           </p>
-          <ActionChips />
+          <AssistantActionChips />
         </div>
       )}
       {entries.map((entry, index) => (
@@ -78,7 +78,7 @@ function RunningAnswer() {
           <MarkdownAnswer text={question.draft} />
         </div>
       )}
-      <StatusLine {...question} />
+      <AssistantStatusLine {...question} />
     </>
   )
 }
@@ -103,7 +103,7 @@ const ChatEntryView = memo(function ChatEntryView({
     )
   }
   if (entry.kind === "error") return <FailureCard entry={entry} isActive={isActive} />
-  if (entry.kind === "review") return <ReviewCard entry={entry} />
+  if (entry.kind === "review") return <ReviewEntryView entry={entry} />
   return (
     <div className={answerLook}>
       <MarkdownAnswer text={entry.text} />

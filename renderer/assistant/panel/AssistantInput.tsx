@@ -7,7 +7,7 @@ import { useChat, useOntologyChat } from "./ChatContext.ts"
 import { type SlashCommand, useSlashCommandMenu } from "./slashCommands.ts"
 
 /** Takes messages and commands; grows with its text. */
-export function MessageInput({
+export function AssistantInput({
   commands,
   disabled,
   isWaiting,

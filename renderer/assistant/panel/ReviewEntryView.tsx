@@ -6,17 +6,17 @@ import { Tooltip } from "../../ui/Tooltip.tsx"
 import { useEditor } from "../assistantEditor.ts"
 import { type ApplyAllRun, isApplying, isApprovable, type ReviewEntry } from "../chat.ts"
 import { applyAllPending, askAiApplyBlock, cancelApplyAll } from "../proposals.ts"
-import { useRecoveryLock } from "../recoveryLock.ts"
+import { useProjectRecovery } from "../recoveryLock.ts"
 import { useChat, useOntologyChat } from "./ChatContext.ts"
 import { MarkdownAnswer } from "./MarkdownAnswer.tsx"
 import { ProposalGroupCard } from "./ProposalGroupCard.tsx"
 import { UsagePanel } from "./UsagePanel.tsx"
 
 /** Proposed changes, for the user to look at and decide about. */
-export function ReviewCard({ entry }: { readonly entry: ReviewEntry }) {
+export function ReviewEntryView({ entry }: { readonly entry: ReviewEntry }) {
   const chat = useOntologyChat()
   const isBusy = useChat(isApplying)
-  const { locked } = useRecoveryLock()
+  const { locked } = useProjectRecovery()
   const block = askAiApplyBlock(
     locked,
     useEditor(({ hasUnsavedSource }) => ({ hasUnsavedSource })),
