@@ -24,7 +24,7 @@ export function AssertionSections({
   isNegative,
   ...props
 }: DescribedIndividual & { readonly isNegative: boolean }) {
-  const { entity, isComplete, isViewOnly, onViewOnlyAction } = props
+  const { entity, isDescriptionLoaded, isViewOnly, onViewOnlyAction } = props
   const { onAdd } = assertionEdits(props)
   const assertions = useMemo(
     () => inReadingOrder(entity.propertyAssertions ?? []),
@@ -44,7 +44,9 @@ export function AssertionSections({
       renderRow={assertion => <AssertionRow {...props} section={section} assertion={assertion} />}
       emptyMessage={
         // Half of it would say nothing that the title does not say.
-        isComplete && <span className="hidden @min-[512px]:inline">No {section.title.toLowerCase()}</span>
+        isDescriptionLoaded && (
+          <span className="hidden @min-[512px]:inline">No {section.title.toLowerCase()}</span>
+        )
       }
       themeColor="purple"
       isTall

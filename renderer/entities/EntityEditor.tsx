@@ -34,7 +34,7 @@ export interface DescriptionProps<Kind extends EntityKind> extends EntityEditorP
   readonly subject: EntitySubject<Kind>
   readonly entity: ShownEntity<Kind>
   /** Whether everything was read, so that an empty list is really empty. */
-  readonly isComplete: boolean
+  readonly isDescriptionLoaded: boolean
   readonly edits: EntityEdits
   /** For `useEntityReading`, when the description shows more than the entity's own record. */
   readonly readings: EntityReadings
@@ -132,16 +132,16 @@ function EntityPanels<Kind extends EntityKind>(
   })
   const edits = useEntityEdits(subject.projectId, readings)
   const entity: ShownEntity<Kind> = { ...item, ...content, id: item.id, label: item.label }
-  const isComplete = description.answer !== null
+  const isDescriptionLoaded = description.answer !== null
   // It is read once somebody wants to see it.
-  const isAwaited = wasDescriptionShown && !isComplete && !description.failure
+  const isAwaited = wasDescriptionShown && !isDescriptionLoaded && !description.failure
 
   return (
     <>
       <LoadingStrips
         isSaving={edits.isSaving}
-        annotations={annotations?.isLoading ?? false}
-        description={description.isLoading && !edits.isSaving}
+        isLoadingAnnotations={annotations?.isLoading ?? false}
+        isLoadingDescription={description.isLoading && !edits.isSaving}
         label={item.label || entityKindLooks[kind].singular.toLowerCase()}
       />
       {tabs.length > 1 && (
@@ -183,8 +183,10 @@ function EntityPanels<Kind extends EntityKind>(
             </>
           }
         />
-        <DescriptionPlaceholder isAwaited={isAwaited} isMissing={!isComplete && !isAwaited}>
-          {wasDescriptionShown && <Description {...props} {...{ entity, isComplete, edits, readings }} />}
+        <DescriptionPlaceholder isAwaited={isAwaited} isMissing={!isDescriptionLoaded && !isAwaited}>
+          {wasDescriptionShown && (
+            <Description {...props} {...{ entity, isDescriptionLoaded, edits, readings }} />
+          )}
         </DescriptionPlaceholder>
       </div>
     </>
@@ -193,20 +195,20 @@ function EntityPanels<Kind extends EntityKind>(
 
 /** Tells what is under way; they lie above the content, which they never move. */
 function LoadingStrips({
-  annotations,
-  description,
+  isLoadingAnnotations,
+  isLoadingDescription,
   isSaving,
   label,
 }: {
   readonly isSaving: boolean
-  readonly annotations: boolean
-  readonly description: boolean
+  readonly isLoadingAnnotations: boolean
+  readonly isLoadingDescription: boolean
   readonly label: string
 }) {
   const strips = [
     useDelayedSpinner(isSaving) && "Saving…",
-    useDelayedSpinner(annotations, stripTimes) && `Loading annotations for ${label}…`,
-    useDelayedSpinner(description, stripTimes) && `Loading description for ${label}…`,
+    useDelayedSpinner(isLoadingAnnotations, stripTimes) && `Loading annotations for ${label}…`,
+    useDelayedSpinner(isLoadingDescription, stripTimes) && `Loading description for ${label}…`,
   ].filter(strip => strip !== false)
   return (
     <div className="pointer-events-none absolute inset-x-0 top-0 z-10 flex flex-col items-center">

@@ -6,7 +6,7 @@ import { MultiItemSection } from "./MultiItemSection.tsx"
 interface RelationSectionsProps
   extends Pick<
     DescriptionProps<EntityKind>,
-    "subject" | "isComplete" | "edits" | "isViewOnly" | "onViewOnlyAction" | "onNavigate"
+    "subject" | "isDescriptionLoaded" | "edits" | "isViewOnly" | "onViewOnlyAction" | "onNavigate"
   > {
   readonly sections: readonly RelationSection[]
   readonly entity: RelatedEntity
@@ -23,7 +23,7 @@ export function RelationSections({
   entity,
   inferred = {},
   subject,
-  isComplete,
+  isDescriptionLoaded,
   edits,
   onAdd,
   onRemove,
@@ -40,7 +40,7 @@ export function RelationSections({
         inferredItems={inferred[field]}
         names={entity.names}
         addName={addName}
-        emptyMessage={isComplete ? emptyMessage : undefined}
+        emptyMessage={isDescriptionLoaded ? emptyMessage : undefined}
         itemEntityType={entries}
         themeColor={colour}
         projectId={subject.projectId}

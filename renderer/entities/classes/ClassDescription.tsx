@@ -18,7 +18,7 @@ import type { EditedRow, WriteAxiom } from "./WriteAxiom.ts"
 
 /** The axioms about a class, by what they say. */
 export function ClassDescription(props: DescriptionProps<"Classes">) {
-  const { subject, entity, isComplete, edits, objectProperties, dataProperties, onNavigate } = props
+  const { subject, entity, isDescriptionLoaded, edits, objectProperties, dataProperties, onNavigate } = props
   const { projectId, iri: classIri, viewMode, selectedReasoner } = subject
   const instances = useEntityReading(props.readings, signal => loadClassInstances(subject, signal), {
     timeLimit: isDesktopApp() ? 45_000 : 90_000,
@@ -73,7 +73,7 @@ export function ClassDescription(props: DescriptionProps<"Classes">) {
             emptyMessage={
               field === "instances" && areInstancesAwaited
                 ? "Loading…"
-                : tellsEmpty && isComplete
+                : tellsEmpty && isDescriptionLoaded
                   ? undefined
                   : ""
             }
