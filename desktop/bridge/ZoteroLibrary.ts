@@ -17,8 +17,8 @@ interface Paging {
 
 /** Fetches the user's Zotero library for the page, one page of items after the other. */
 export class ZoteroLibrary {
-  #sessionSeq = 0
-  #paging: Paging | undefined
+  #zoteroLibrarySessionSeq = 0
+  #zoteroPaging: Paging | undefined
   readonly #surroundings: Pick<HostSurroundings, "request" | "localStorage" | "postToPage">
   readonly #address: string
 
@@ -37,10 +37,10 @@ export class ZoteroLibrary {
       pageSize: 100,
       loading: true,
       done: false,
-      sessionId: ++this.#sessionSeq,
+      sessionId: ++this.#zoteroLibrarySessionSeq,
       searchQuery: query?.trim() ?? "",
     }
-    this.#paging = paging
+    this.#zoteroPaging = paging
     try {
       const { items, totalResults: total } = await this.#fetchZoteroPage(paging)
       paging.totalResults = total
@@ -54,7 +54,7 @@ export class ZoteroLibrary {
   }
 
   async loadNextZoteroPage(): Promise<void> {
-    const paging = this.#paging
+    const paging = this.#zoteroPaging
     if (!paging || paging.done || paging.loading) return
     paging.loading = true
     try {

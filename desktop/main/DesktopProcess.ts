@@ -106,7 +106,7 @@ export class DesktopProcess {
 
     app.on("second-instance", (_event, argv, workingFolder) => {
       const path = extractOntologyPathFromArgv(argv, workingFolder)
-      if (this.#isLeaving) this.#nextStart = [...argv.slice(1), ...(path ? [path] : [])]
+      if (this.#isQuitting) this.#nextStart = [...argv.slice(1), ...(path ? [path] : [])]
       else {
         this.#focusExistingWindow()
         if (path) this.#files.openOntologyFileFromPath(path)
@@ -114,7 +114,7 @@ export class DesktopProcess {
     })
     app.on("open-file", (event, path) => {
       event.preventDefault()
-      if (this.#isLeaving) this.#nextStart = [...process.argv.slice(1), path]
+      if (this.#isQuitting) this.#nextStart = [...process.argv.slice(1), path]
       else this.#files.openOntologyFileFromPath(path)
     })
     app.on("quit", () => this.#nextStart && app.relaunch({ args: [...this.#nextStart] }))
@@ -125,7 +125,7 @@ export class DesktopProcess {
   }
 
   /** The user has asked for the end, and nothing has called it off. */
-  get #isLeaving(): boolean {
+  get #isQuitting(): boolean {
     return this.#startupCancelled || this.#shutDown !== "none"
   }
 
@@ -166,7 +166,7 @@ export class DesktopProcess {
     const splash = this.#splash
     splash.sendSplashLog("info", `${startPhrases.checkingJava}…`)
     const java = (await this.#backend?.checkJava()) ?? ""
-    if (this.#isLeaving) return false
+    if (this.#isQuitting) return false
     if (java === false) {
       await this.#reportMissingJava()
       return false
@@ -177,11 +177,11 @@ export class DesktopProcess {
       servePage(pageFolder, () => this.#editorUrl)
       await this.#local.start(this.#store, safeStorage, (level, text) => splash.sendSplashLog(level, text))
     } catch (error) {
-      if (!this.#isLeaving) await this.#reportFailedStart(error)
+      if (!this.#isQuitting) await this.#reportFailedStart(error)
       return false
     }
     // The quit follows as soon as everything has stopped, also what has just come up.
-    if (this.#isLeaving) return false
+    if (this.#isQuitting) return false
     const window = this.#openMainWindow()
     this.#updater.start(status => sendToPage(window, "update:status", status))
     return true
@@ -343,7 +343,7 @@ export class DesktopProcess {
       void this.#mayLoseSource().then(mayGo => mayGo && app.quit())
       return
     }
-    if (!this.#local?.isStarted && !this.#sync.isRunning()) {
+    if (!this.#local?.servicesRunning && !this.#sync.isRunning()) {
       this.#shutDown = "done"
       return
     }
@@ -358,7 +358,7 @@ export class DesktopProcess {
   #stopServices(label: string): Promise<void> {
     return settle(
       label,
-      async () => this.#local?.isStarted && this.#local.stop(label),
+      async () => this.#local?.servicesRunning && this.#local.stop(label),
       () => this.#sync.stop(),
     )
   }
@@ -377,7 +377,7 @@ export class DesktopProcess {
       const install = await this.#updater.prepareInstall()
       if (typeof install !== "function") return install
       this.#isInstallingUpdate = true
-      const wasStarted = this.#local?.isStarted
+      const wasStarted = this.#local?.servicesRunning
       await this.#stopServices("[Update] Shutdown before install:")
       const result = await this.#updater.installUpdate(install)
       if (result.ok) return result

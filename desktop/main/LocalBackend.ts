@@ -7,7 +7,7 @@ import type { SettingsStore } from "./SettingsStore.ts"
 /** The backend's services and their routing proxy, started and stopped together. */
 export class LocalBackend {
   /** Set from the first service on, so that a start that fails is stopped in order too. */
-  isStarted = false
+  servicesRunning = false
   readonly #backend: Backend
 
   constructor(backend: Backend) {
@@ -33,7 +33,7 @@ export class LocalBackend {
         "This system has no secure key storage, so the generated login secrets are kept in a file only you can read",
       )
     }
-    this.isStarted = true
+    this.servicesRunning = true
     await supervisor.startAll()
     const { DESKTOP_PORT, SWRL_PORT, PROXY_PORT } = supervisor
     const startProxy = (port?: number): Promise<void> =>
@@ -54,14 +54,14 @@ export class LocalBackend {
       () => supervisor.stopAll(),
       () => proxy.stop(),
     )
-    this.isStarted = false
+    this.servicesRunning = false
   }
 
   /** After a stop that turned out to be in vain. The page goes on using the address it has. */
   async startAgain(): Promise<void> {
     const { supervisor, proxy } = this.#backend
     const port = proxy.PROXY_PORT
-    this.isStarted = true
+    this.servicesRunning = true
     await supervisor.startAll()
     await proxy.start(supervisor.DESKTOP_PORT, supervisor.SWRL_PORT, port)
   }

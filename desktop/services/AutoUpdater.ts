@@ -1,9 +1,9 @@
 import type { AppUpdater, UpdateInfo } from "electron-updater"
 import type { UpdateInstallResult, UpdateStatus } from "../../protocol/records.ts"
 import {
-  findCachedInstaller,
   launchCachedInstaller,
   type ProgramStarter,
+  resolveCachedInstallerPath,
   sha512Of,
 } from "./CachedInstaller.ts"
 import { textOf } from "./textOf.ts"
@@ -89,7 +89,7 @@ export class AutoUpdater {
 
   getStatus(): UpdateStatus {
     const { UPDATE_URL, MANUAL_DOWNLOAD_URL, updaterCacheDir } = this.#options
-    const cachedInstaller = findCachedInstaller(updaterCacheDir)
+    const cachedInstaller = resolveCachedInstallerPath(updaterCacheDir)
     return {
       ...this.#status,
       updateUrl: UPDATE_URL,
@@ -166,7 +166,7 @@ export class AutoUpdater {
   /** Anybody who can write to the cache folder could have put a program there: only the feed's own one is started. */
   async #findVerifiedInstaller(): Promise<string | undefined> {
     const { client, updaterCacheDir } = this.#options
-    const installer = findCachedInstaller(updaterCacheDir)
+    const installer = resolveCachedInstallerPath(updaterCacheDir)
     if (!installer || !client) return undefined
     this.#configure(client)
     if (!this.#offered) await this.#check(client)

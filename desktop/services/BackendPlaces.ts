@@ -31,7 +31,7 @@ export function backendPlaces(userData: string, backendFolder: string) {
     ruleServiceJar: jar("ambrith.jar"),
     libraries: join(backendFolder, "lib"),
     ruleServiceRuntime: join(backendFolder, "jre17"),
-    bundledPostgres: join(backendFolder, "postgres", process.platform),
+    bundledPostgresRoot: join(backendFolder, "postgres", process.platform),
     tripleStoreHome: join(backendFolder, "fuseki"),
     pluginBundles: join(backendFolder, "plugin-bundles"),
   }

@@ -14,7 +14,7 @@ import { basename, join } from "node:path"
 import type { JavaService } from "./JavaServices.ts"
 
 /** A training lock of this age was left behind. */
-const LOCK_STALE_MS = 15 * 60_000
+const CDS_LOCK_STALE_MS = 15 * 60_000
 
 /** What a cache was made for; another runtime or jar cannot use it. */
 export interface CacheOrigin {
@@ -86,7 +86,7 @@ export class CacheFolder {
   }
 
   /** False while another session trains. */
-  lock(): boolean {
+  acquireLock(): boolean {
     mkdirSync(this.folder, { recursive: true })
     for (const _attempt of [1, 2]) {
       try {
@@ -96,7 +96,7 @@ export class CacheFolder {
         if (!(error instanceof Error && "code" in error && error.code === "EEXIST")) return false
       }
       try {
-        if (Date.now() - statSync(this.#lockFile).mtimeMs < LOCK_STALE_MS) return false
+        if (Date.now() - statSync(this.#lockFile).mtimeMs < CDS_LOCK_STALE_MS) return false
         rmSync(this.#lockFile)
       } catch {
         return false

@@ -16,7 +16,7 @@ export interface ProgramStarter {
 const installerArguments = ["--updated", "--force-run"]
 
 /** The installer that the update client has left in its cache folder, if any. */
-export function findCachedInstaller(cacheFolder: string): string | undefined {
+export function resolveCachedInstallerPath(cacheFolder: string): string | undefined {
   const pending = join(cacheFolder, "pending")
   const candidates = [join(pending, "windows-x64"), join(cacheFolder, "installer.exe")]
   const record = join(pending, "update-info.json")

@@ -59,15 +59,15 @@ export class PostgresService {
 
   constructor(parts: PostgresParts) {
     this.#parts = parts
-    this.root = parts.places.bundledPostgres
+    this.root = parts.places.bundledPostgresRoot
   }
 
   async startPostgres(settings: PostgresSettings, signal: AbortSignal): Promise<void> {
     const { places, log } = this.#parts
-    const { cluster, bundledPostgres } = places
+    const { cluster, bundledPostgresRoot } = places
     log("info", `${startPhrases.startingDatabase}…`)
     const elevated = await this.#isElevated()
-    if (needsOwnCopy(elevated, bundledPostgres)) await this.#stagePostgres()
+    if (needsOwnCopy(elevated, bundledPostgresRoot)) await this.#stagePostgres()
     const { ok, dataMajor, bundledMajor } = checkVersion(this.root, cluster)
     if (!ok) {
       throw new Error(
@@ -75,7 +75,7 @@ export class PostgresService {
       )
     }
     if (clusterState(cluster) !== "present") log("info", "Creating the local database (first start only)…")
-    const templateRoot = bundledPostgres
+    const templateRoot = bundledPostgresRoot
     await prepareCluster(this.root, cluster, settings.password, { log, elevated, templateRoot, signal })
     await this.attemptStartPostgres(settings, signal)
     log("ok", `${startPhrases.databaseReady} ${settings.port}`)
@@ -151,11 +151,11 @@ export class PostgresService {
     const { places, log } = this.#parts
     const startTime = Date.now()
     try {
-      this.root = await stageRuntime(places.bundledPostgres, places.stagedPostgres)
+      this.root = await stageRuntime(places.bundledPostgresRoot, places.stagedPostgres)
       const seconds = Math.round((Date.now() - startTime) / 1000)
       log("info", `Running PostgreSQL from a copy in the data folder: ${this.root} (ready in ${seconds}s)`)
     } catch (error) {
-      this.root = places.bundledPostgres
+      this.root = places.bundledPostgresRoot
       log(
         "warn",
         `Could not copy PostgreSQL to the data folder (${textOf(error)}); using the installed files`,

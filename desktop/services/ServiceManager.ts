@@ -393,7 +393,7 @@ export class ServiceManager implements Supervisor, ProxiedServices {
     return this.#environment[variable] !== "0"
   }
 
-  get #requiredSecrets(): GeneratedSecrets {
+  #requireDesktopSecrets(): GeneratedSecrets {
     const secrets = this.#secrets
     if (!secrets?.jwtSecret || !secrets.adminPassword) {
       throw new Error("Desktop secrets must be loaded before the services start")
@@ -404,7 +404,7 @@ export class ServiceManager implements Supervisor, ProxiedServices {
   get #postgresSettings(): PostgresSettings {
     return {
       port: this.#ports.postgres,
-      password: this.#requiredSecrets.dbPassword,
+      password: this.#requireDesktopSecrets().dbPassword,
       sharedBuffers: postgresSharedBuffers(this.#budget),
     }
   }
@@ -414,7 +414,7 @@ export class ServiceManager implements Supervisor, ProxiedServices {
     return {
       places: this.#places,
       ports: this.#ports,
-      secrets: this.#requiredSecrets,
+      secrets: this.#requireDesktopSecrets(),
       launchKey: this.DESKTOP_LAUNCH_KEY,
       allowedOrigins: this.#options.allowedOrigins(),
       budget: this.#budget,

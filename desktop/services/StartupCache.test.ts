@@ -41,7 +41,7 @@ function launch(options: Partial<StartupCacheParts> = {}) {
     places,
     guard,
     log: (_, text) => void lines.push(text),
-    postgresRoot: () => places.bundledPostgres,
+    postgresRoot: () => places.bundledPostgresRoot,
     signal: () => run.signal,
     readDisk: () => ({ level: "ok", freeBytes: 100 * GB }),
     freeMemory: () => 100 * GB,

@@ -27,6 +27,7 @@ const CDS_TRAINING_TIMEOUT_MS = 420_000
 const CDS_TRAINING_RETRY_MS = 180_000
 const CDS_TRAINING_MAX_DEFERRALS = 5
 const CDS_TRAINING_MAX_FAILURES = 3
+const CDS_TRAINING_MIN_FREE_BYTES = (Number(process.env.KELVARIN_CDS_MIN_FREE_MB) || 1200) * MB
 
 export interface StartupCacheParts {
   readonly places: BackendPlaces
@@ -53,16 +54,14 @@ interface Training {
  */
 export class StartupCache {
   readonly #parts: StartupCacheParts
-  readonly #helpers: HelperProcesses
-  readonly #minimumMemory: number
+  readonly #helperProcesses: HelperProcesses
   #queue: readonly Training[] = []
   #timer: NodeJS.Timeout | undefined
   #activeRun: Promise<void> | undefined
 
   constructor(parts: StartupCacheParts) {
     this.#parts = parts
-    this.#helpers = new HelperProcesses(parts.guard)
-    this.#minimumMemory = (Number(process.env.KELVARIN_CDS_MIN_FREE_MB) || 1200) * MB
+    this.#helperProcesses = new HelperProcesses(parts.guard)
   }
 
   /** The jar to run and the switches that go with it. Without a cache it is the shipped jar, and a training follows. */
@@ -97,7 +96,7 @@ export class StartupCache {
     clearTimeout(this.#timer)
     this.#timer = undefined
     this.#queue = []
-    this.#helpers.killAll()
+    this.#helperProcesses.killAll()
     await this.#activeRun
   }
 
@@ -119,7 +118,7 @@ export class StartupCache {
     log("info", "[CDS] Generating base archive for bundled JRE (one-time)…")
     try {
       const dump = { program: java, args: ["-Xshare:dump"], timeoutMs: CDS_TRAINING_TIMEOUT_MS }
-      await this.#helpers.runToCompletion({ ...dump, isAwaited: true })
+      await this.#helperProcesses.runToCompletion({ ...dump, isAwaited: true })
     } catch (error) {
       log("warn", `[CDS] Failed to generate base archive: ${textOf(error)}`)
     }
@@ -173,7 +172,7 @@ export class StartupCache {
       tell(`Startup cache disabled after ${cache.failures} failed attempts`)
       return undefined
     }
-    if (freeMemory() < this.#minimumMemory) {
+    if (freeMemory() < CDS_TRAINING_MIN_FREE_BYTES) {
       tell("Startup cache waiting for more free memory")
       return "deferred"
     }
@@ -181,7 +180,7 @@ export class StartupCache {
       tell("Startup cache waiting for more free disk space")
       return "deferred"
     }
-    if (!cache.lock()) {
+    if (!cache.acquireLock()) {
       tell("Startup cache is already being built by another session")
       return undefined
     }
@@ -220,18 +219,18 @@ export class StartupCache {
     // What an earlier training has left may be half a jar.
     removeCdsDir(cache.extractedFolder)
     const extract = ["-Djarmode=tools", "-jar", jar, "extract", "--destination", cache.extractedFolder]
-    await this.#helpers.runToCompletion({ program: java, args: extract, environment, timeoutMs })
+    await this.#helperProcesses.runToCompletion({ program: java, args: extract, environment, timeoutMs })
     signal.throwIfAborted()
     const postgres = await startScratchPostgres(cache.scratch, {
       root: postgresRoot(),
-      templateRoot: places.bundledPostgres,
-      helpers: this.#helpers,
+      templateRoot: places.bundledPostgresRoot,
+      helpers: this.#helperProcesses,
       log,
       signal,
     })
     try {
       signal.throwIfAborted()
-      await this.#helpers.runToCompletion({
+      await this.#helperProcesses.runToCompletion({
         program: java,
         args: [
           ...["-Xmx512m", `-Duser.home=${scratch("home")}`, `-Djava.io.tmpdir=${scratch("tmp")}`],
@@ -245,7 +244,7 @@ export class StartupCache {
       })
       signal.throwIfAborted()
     } finally {
-      await this.#helpers.killAndWait(postgres.server)
+      await this.#helperProcesses.killAndWait(postgres.server)
     }
     if (!existsSync(cache.partialArchive)) throw new Error("training produced no archive")
     renameSync(cache.partialArchive, cache.archive)

@@ -5,8 +5,8 @@ import type { JavaSettings } from "./JavaServices.ts"
 import type { Log, ServiceLaunch } from "./Launcher.ts"
 import { textOf } from "./textOf.ts"
 
-const QUERY_TIMEOUT_MS = 120_000
-const timeouts = `${QUERY_TIMEOUT_MS},${QUERY_TIMEOUT_MS}`
+const FUSEKI_QUERY_TIMEOUT_MS = 120_000
+const timeouts = `${FUSEKI_QUERY_TIMEOUT_MS},${FUSEKI_QUERY_TIMEOUT_MS}`
 
 const configurationFile = ({ tripleStoreBase }: BackendPlaces) => join(tripleStoreBase, "kelvarin-config.ttl")
 

@@ -1,16 +1,16 @@
-import type { LastOpened } from "../../protocol/routes/personal.ts"
+import type { LastOpenedRecord } from "../../protocol/routes/personal.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 
-const nowhere: LastOpened = { projectId: null, projectName: null, fileId: null, fileName: null }
+const nowhere: LastOpenedRecord = { projectId: null, projectName: null, fileId: null, fileName: null }
 
 export function personalRoutes(router: Router, { notes }: Services): void {
   router.on("GET /api/auth/last-opened", async ({ user }) => (await notes.of(user)).lastOpened ?? nowhere)
 
   router.on("PUT /api/auth/last-opened", async ({ user, body }) => {
-    const field = (name: keyof LastOpened) => (body.has(name) ? body.text(name) : null)
+    const field = (name: keyof LastOpenedRecord) => (body.has(name) ? body.text(name) : null)
     const lastOpened = {
       projectId: field("projectId"),
       projectName: field("projectName"),

@@ -1,14 +1,14 @@
 import { createHash } from "node:crypto"
 import { mkdir, readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
-import type { LastOpened, SyncMode } from "../../protocol/routes/personal.ts"
+import type { LastOpenedRecord, SyncMode } from "../../protocol/routes/personal.ts"
 import { replaceFile } from "./replaceFile.ts"
 import { Turns } from "./Turns.ts"
 import type { User } from "./User.ts"
 
 /** What is kept for one person. */
 export interface Notes {
-  readonly lastOpened?: LastOpened
+  readonly lastOpened?: LastOpenedRecord
   /** How each ontology is edited, by its id. */
   readonly syncModes?: Readonly<Record<string, SyncMode>>
   readonly preferences?: Readonly<Record<string, unknown>>

@@ -1,7 +1,7 @@
 import type { Done } from "./answers.ts"
 
 /** The project and file that somebody had open last. */
-export interface LastOpened {
+export interface LastOpenedRecord {
   readonly projectId: string | null
   readonly projectName: string | null
   readonly fileId: string | null
@@ -13,8 +13,8 @@ export type SyncMode = "public" | "private"
 
 /** What is kept for the person who asks. */
 export interface PersonalRoutes {
-  "GET /api/auth/last-opened": { answer: LastOpened }
-  "PUT /api/auth/last-opened": { body: LastOpened; answer: Done }
+  "GET /api/auth/last-opened": { answer: LastOpenedRecord }
+  "PUT /api/auth/last-opened": { body: LastOpenedRecord; answer: Done }
   "GET /api/preferences/{id}": { answer: { syncMode: SyncMode | null } }
   "PUT /api/preferences/{id}": { body: { syncMode: SyncMode }; answer: Done }
   "PATCH /api/users/profile": { answer: { displayName: string; email: string } }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react"
 import { useStore } from "zustand"
-import type { LastOpened } from "../../protocol/routes/personal.ts"
+import type { LastOpenedRecord } from "../../protocol/routes/personal.ts"
 import { EDITOR_WITHOUT_FILE } from "../core/AppRoute.ts"
 import { apiClient } from "../core/apiClient.ts"
 import type { AppStore } from "../core/appState.ts"
@@ -46,7 +46,7 @@ export function useReopening(
 
 export function createReopening(store: AppStore, navigateTo: RouterActions["navigateTo"]) {
   // The router will soon show another address.
-  let firstPath = window.location.pathname
+  let initialPathname = window.location.pathname
   let hasBegun = false
 
   /** Asks for something; rejects when the user has gone somewhere else meanwhile. */
@@ -118,14 +118,16 @@ export function createReopening(store: AppStore, navigateTo: RouterActions["navi
     async begin(): Promise<void> {
       const { selectedProjectId, selectedFileId } = store.getState()
       // A tab knows the ids of projects it has shown, but not that of each file in them.
-      const isFileMissing = Boolean(selectedProjectId && !selectedFileId && namedPlace(firstPath)?.fileName)
+      const isFileMissing = Boolean(
+        selectedProjectId && !selectedFileId && namedPlace(initialPathname)?.fileName,
+      )
       if (isDesktopApp() || hasBegun || selectedFileId || (selectedProjectId && !isFileMissing)) return
       hasBegun = true
       const isRecent = Date.now() - Number(localStore.get("kelvarin_lastEditorActiveAt")) < EDITOR_IS_RECENT
       const isNewTab = sessionStore.get("kelvarin_tab_active") === null
       sessionStore.set("kelvarin_tab_active", "true")
-      const path = firstPath
-      firstPath = ""
+      const path = initialPathname
+      initialPathname = ""
       const named = namedPlace(path)
       try {
         if (named) {
@@ -144,7 +146,7 @@ export function createReopening(store: AppStore, navigateTo: RouterActions["navi
     end(): void {
       hasBegun = false
       // Whoever signs in next has not asked for it.
-      firstPath = ""
+      initialPathname = ""
     },
   }
 }
@@ -174,7 +176,7 @@ function namedPlace(path: string): NamedPlace | null {
 }
 
 /** What the server does not know comes from this browser, if that remembers the same project. */
-function withLocalPlace(stored: LastOpened | null): LastOpened {
+function withLocalPlace(stored: LastOpenedRecord | null): LastOpenedRecord {
   const read = (name: string) => localStore.get(`kelvarin_lastWorkspace${name}`)
   const projectId = read("ProjectId")
   const local = {

@@ -7,13 +7,13 @@ import { postToPage } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { readText } from "../core/readField.ts"
 
-let lastRequest = 0
+let zoteroRequestSeq = 0
 
 /** Sends the whole library, or all that matches, one page after the other. */
 export async function sendZoteroLibrary({
   searchQuery,
 }: PageToHostMessage<"requestZoteroLibrary">): Promise<void> {
-  const librarySessionId = ++lastRequest
+  const librarySessionId = ++zoteroRequestSeq
   try {
     await zoteroService.ready
     if (!zoteroService.isConfigured()) throw new Error("ZOTERO_NOT_CONFIGURED")
@@ -21,7 +21,7 @@ export async function sendZoteroLibrary({
     let hasMore = true
     while (hasMore) {
       // A newer request has taken the place of this one.
-      if (librarySessionId !== lastRequest) return
+      if (librarySessionId !== zoteroRequestSeq) return
       const { items, totalResults } = await zoteroService.fetchLibraryPage(start, zoteroPageSize, {
         q: searchQuery?.trim() ?? "",
       })

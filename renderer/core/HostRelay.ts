@@ -28,7 +28,7 @@ interface WaitingCall {
 
 /** Sends requests through the code editor, whose webview may not call the server itself. */
 export class HostRelay {
-  readonly #waiting = new Map<string, WaitingCall>()
+  readonly #pendingProxyRequests = new Map<string, WaitingCall>()
   readonly #translateFailure: (failure: Failure) => ApiError
 
   constructor(translateFailure: (failure: Failure) => ApiError) {
@@ -38,7 +38,7 @@ export class HostRelay {
     })
   }
 
-  async send({ method, url, data, params }: RelayedRequest): Promise<unknown> {
+  async postViaVSCode({ method, url, data, params }: RelayedRequest): Promise<unknown> {
     const body = data instanceof FormData ? await formAsRecord(data) : data
     const host = window.vscode
     if (!host) throw new ApiError("No VSCode webview detected", 0, null, "VSCODE_NOT_AVAILABLE")
@@ -47,11 +47,11 @@ export class HostRelay {
     const timeout = requestTimeoutFor(url)
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => {
-        this.#waiting.delete(requestId)
+        this.#pendingProxyRequests.delete(requestId)
         const seconds = Math.floor(timeout / 1000)
         reject(new ApiError(`Request ${requestId} timed out after ${seconds}s`, 408, null, "TIMEOUT"))
       }, timeout)
-      this.#waiting.set(requestId, { resolve, reject, timer })
+      this.#pendingProxyRequests.set(requestId, { resolve, reject, timer })
       const headers = getAuthHeaders()
       host.postMessage({
         type: messageTypes[method],
@@ -65,10 +65,10 @@ export class HostRelay {
   }
 
   #settle({ requestId, response, error }: HostToPageMessages["apiResponse"]): void {
-    const call = this.#waiting.get(requestId)
+    const call = this.#pendingProxyRequests.get(requestId)
     if (!call) return
     clearTimeout(call.timer)
-    this.#waiting.delete(requestId)
+    this.#pendingProxyRequests.delete(requestId)
     if (error) call.reject(this.#translateFailure(error))
     else call.resolve(response)
   }

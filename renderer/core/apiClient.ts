@@ -206,7 +206,9 @@ export class ApiClient {
   }
 
   async #send<Answer>(request: HttpRequest): Promise<Answer> {
-    return answerAs(this.#relay ? await this.#relay.send(request) : await this.#sendDirectly(request))
+    return answerAs(
+      this.#relay ? await this.#relay.postViaVSCode(request) : await this.#sendDirectly(request),
+    )
   }
 
   async #sendDirectly(request: HttpRequest): Promise<unknown> {

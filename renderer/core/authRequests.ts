@@ -1,5 +1,5 @@
 import type { SignedIn } from "../../protocol/routes/accounts.ts"
-import type { LastOpened } from "../../protocol/routes/personal.ts"
+import type { LastOpenedRecord } from "../../protocol/routes/personal.ts"
 import { apiClient, type DeploymentType, unwrapData } from "./apiClient.ts"
 import { apiErrorText } from "./apiErrorText.ts"
 import { readField, readText, readTexts } from "./readField.ts"
@@ -82,7 +82,7 @@ export async function requestMaintenanceStatus(): Promise<
 
 /** Where the next sign-in opens; without a place, nowhere. */
 export function rememberLastOpened(
-  place: LastOpened = { projectId: null, projectName: null, fileId: null, fileName: null },
+  place: LastOpenedRecord = { projectId: null, projectName: null, fileId: null, fileName: null },
 ): void {
   // Only a convenience: the next sign-in opens the old place at worst.
   apiClient.request("PUT /api/auth/last-opened", { body: place }).catch(() => {})

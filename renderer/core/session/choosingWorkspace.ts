@@ -15,7 +15,7 @@ export interface ChoosingWorkspace {
 
 /** In which workspace the user works, if in any. */
 export const choosingWorkspace: SessionOperations<ChoosingWorkspace> = (set, get) => {
-  function adoptGrant(grant: WorkspaceGrant): void {
+  function applyWorkspaceToken(grant: WorkspaceGrant): void {
     if (!grant.jwt) throw new Error("No token received from workspace selection")
     const { user } = get()
     // The answer may come after the user has signed out, or even after somebody else has signed in.
@@ -42,7 +42,7 @@ export const choosingWorkspace: SessionOperations<ChoosingWorkspace> = (set, get
 
   return {
     async selectWorkspace(choice) {
-      if (!("skipWorkspace" in choice)) return adoptGrant(choice)
+      if (!("skipWorkspace" in choice)) return applyWorkspaceToken(choice)
       leaveWorkspace(false)
       localStore.set("skipWorkspaceMode", "true")
       localStore.remove("kelvarin_suppress_workspace_auto_open", "lastWorkspaceId")

@@ -106,10 +106,10 @@ export function FeedbackForm({ kind, onBack, onSwitchKind, ...context }: Feedbac
     ? "Connect to the internet to submit a report"
     : (emailError ??
       (title.trim() === "" ? "Enter a title" : description.trim() === "" ? "Enter a description" : undefined))
-  const isBusy = sending !== null
+  const submitting = sending !== null
 
   const submit = async () => {
-    if (blockReason || isBusy) return
+    if (blockReason || submitting) return
     const controller = new AbortController()
     setResult(null)
     setSending(controller)
@@ -144,12 +144,12 @@ export function FeedbackForm({ kind, onBack, onSwitchKind, ...context }: Feedbac
         <Tabs
           label="Kind of feedback"
           tabs={[
-            { id: "bug", label: words.bug.name, disabled: isBusy },
-            { id: "feature", label: words.feature.name, disabled: isBusy },
+            { id: "bug", label: words.bug.name, disabled: submitting },
+            { id: "feature", label: words.feature.name, disabled: submitting },
           ]}
           selected={kind}
           onSelect={chosen => {
-            if (chosen !== kind && !isBusy) onSwitchKind()
+            if (chosen !== kind && !submitting) onSwitchKind()
           }}
         />
       </header>
@@ -185,7 +185,7 @@ export function FeedbackForm({ kind, onBack, onSwitchKind, ...context }: Feedbac
               <TextInput
                 {...field}
                 autoFocus
-                disabled={isBusy}
+                disabled={submitting}
                 maxLength={MOST_LETTERS}
                 placeholder={texts.titleHint}
                 value={title}
@@ -198,7 +198,7 @@ export function FeedbackForm({ kind, onBack, onSwitchKind, ...context }: Feedbac
               <TextArea
                 {...field}
                 rows={8}
-                disabled={isBusy}
+                disabled={submitting}
                 placeholder={texts.descriptionHint}
                 value={description}
                 onChange={event => setDescription(event.target.value)}
@@ -211,7 +211,7 @@ export function FeedbackForm({ kind, onBack, onSwitchKind, ...context }: Feedbac
                 <TextArea
                   {...field}
                   rows={6}
-                  disabled={isBusy}
+                  disabled={submitting}
                   placeholder={"1. Go to...\n2. Click on...\n3. See error..."}
                   value={stepsToReproduce}
                   onChange={event => setSteps(event.target.value)}
@@ -219,7 +219,7 @@ export function FeedbackForm({ kind, onBack, onSwitchKind, ...context }: Feedbac
               )}
             </Field>
           )}
-          <AttachmentPicker attachments={attachments} onChange={setAttachments} disabled={isBusy} />
+          <AttachmentPicker attachments={attachments} onChange={setAttachments} disabled={submitting} />
         </div>
 
         <aside className="flex shrink-0 flex-col gap-4 lg:w-72">
@@ -229,7 +229,7 @@ export function FeedbackForm({ kind, onBack, onSwitchKind, ...context }: Feedbac
                 {field => (
                   <Select
                     {...field}
-                    disabled={isBusy}
+                    disabled={submitting}
                     value={priority}
                     onChange={event => setPriority(event.target.value)}
                   >
@@ -258,7 +258,7 @@ export function FeedbackForm({ kind, onBack, onSwitchKind, ...context }: Feedbac
                     {...field}
                     type="email"
                     placeholder="you@example.org"
-                    disabled={isBusy}
+                    disabled={submitting}
                     value={email}
                     onChange={event => setEmail(event.target.value)}
                     onBlur={() => setIsEmailTouched(true)}
@@ -288,12 +288,12 @@ export function FeedbackForm({ kind, onBack, onSwitchKind, ...context }: Feedbac
         <Button
           look="primary"
           icon={<Icon size={14} />}
-          busy={isBusy}
-          disabled={isBusy || blockReason !== undefined}
+          busy={submitting}
+          disabled={submitting || blockReason !== undefined}
           title={blockReason}
           onClick={() => void submit()}
         >
-          {isBusy ? "Submitting..." : submitLabel}
+          {submitting ? "Submitting..." : submitLabel}
         </Button>
       </footer>
     </div>
