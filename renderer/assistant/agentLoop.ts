@@ -88,7 +88,7 @@ export interface ContextUseRecord {
 /** Throws what keeps a question from being answered at all, and when the signal ends it. */
 export async function runAskAiRequest(request: AskAiRunRequest): Promise<AskAiRunResult> {
   const { projectId, documentPath = "", action, actionContext, draft, signal } = request
-  const config = await loadProviderConfig()
+  const providerConfig = await loadProviderConfig()
   signal.throwIfAborted()
   const session = await createAssistantSession(
     {
@@ -96,8 +96,8 @@ export async function runAskAiRequest(request: AskAiRunRequest): Promise<AskAiRu
       documentPath,
       actionType: action,
       actionContext,
-      provider: config.managed ? config.provider : getAssistantProvider(),
-      model: config.managed ? config.model : getAssistantModel(),
+      provider: providerConfig.managed ? providerConfig.provider : getAssistantProvider(),
+      model: providerConfig.managed ? providerConfig.model : getAssistantModel(),
       tokenBudget: sessionTokenBudget.get(),
       retrievalAttempts: retrievalAttempts.get(),
       ...(draft && { draft }),
@@ -106,13 +106,13 @@ export async function runAskAiRequest(request: AskAiRunRequest): Promise<AskAiRu
   )
   const contextUsed: ContextUseRecord[] = []
   const usage: ProviderCallUsage[] = []
-  const outcome = await runAgentLoop({ ...request, session, config, contextUsed, usage })
+  const outcome = await runAgentLoop({ ...request, session, providerConfig, contextUsed, usage })
   return { outcome, sessionId: session.sessionId, contextUsed, usage }
 }
 
 interface AssistantRunContext extends AskAiRunRequest {
   readonly session: AssistantSession
-  readonly config: ProviderConfig
+  readonly providerConfig: ProviderConfig
   /** Both grow while it runs. */
   readonly contextUsed: ContextUseRecord[]
   readonly usage: ProviderCallUsage[]
@@ -131,20 +131,20 @@ interface RetryAllowance {
   argumentRetries: number
   proposalValidationRetries: number
   /** What the model wrote beside the proposal whose arguments were refused. */
-  explanation: string | undefined
+  firstExplanation: string | undefined
 }
 
 /** What the model is told next, or how the question ends. */
 type StepEnd = { readonly results: readonly ToolCallResult[] } | { readonly outcome: AgentOutcome }
 
 async function runAgentLoop(run: AssistantRunContext): Promise<AgentOutcome> {
-  const { session, config, signal, onStage, onDraft } = run
+  const { session, providerConfig, signal, onStage, onDraft } = run
   const { sessionId } = session
-  const managed = config.managed ? { sessionId, model: config.model } : undefined
+  const managed = providerConfig.managed ? { sessionId, model: providerConfig.model } : undefined
   const allowance: RetryAllowance = {
     argumentRetries: 1,
     proposalValidationRetries: 1,
-    explanation: undefined,
+    firstExplanation: undefined,
   }
   let conversation = buildProviderConversation(run)
 
@@ -184,13 +184,13 @@ async function runAgentLoop(run: AssistantRunContext): Promise<AgentOutcome> {
 }
 
 function buildProviderConversation({
-  config,
+  providerConfig,
   action,
   documentPath,
   history,
   loopText,
 }: AssistantRunContext): ProviderConversation {
-  const provider = config.managed ? config.provider : getAssistantProvider()
+  const provider = providerConfig.managed ? providerConfig.provider : getAssistantProvider()
   const systemPrompt = buildAskAiSystemPrompt(action, documentPath)
   const { begin } = ASSISTANT_PROVIDERS[provider]
   return { provider, systemPrompt, nativeMessages: begin(systemPrompt, compactHistory(history), loopText) }
@@ -296,11 +296,11 @@ async function runProposalCall(
   run.signal.throwIfAborted()
   if (readField(result.result, "error") === INVALID_ARGUMENTS && allowance.argumentRetries > 0) {
     allowance.argumentRetries--
-    allowance.explanation = explanation
+    allowance.firstExplanation = explanation
     return { results: [resultFor(step, call, result)] }
   }
   const wasRetried = allowance.argumentRetries === 0
-  return checkProposalValidation(step, call, result, wasRetried ? allowance.explanation : explanation)
+  return checkProposalValidation(step, call, result, wasRetried ? allowance.firstExplanation : explanation)
 }
 
 function checkProposalValidation(

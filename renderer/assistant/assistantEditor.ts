@@ -10,13 +10,13 @@ export interface AssistantEditor {
   /** The name of the open file. */
   readonly documentPath: string | null
   readonly isPanelOpen: boolean
-  readonly selection: EditorSelection | null
-  readonly hasUnsavedSource: boolean
-  readonly dropSelection: () => void
+  readonly editorSelection: EditorSelection | null
+  readonly hasUnsavedCodeViewChanges: boolean
+  readonly onClearEditorSelection: () => void
   /** Shows a line of the source, counted from 0. */
-  readonly showLine: (format: string, startLine: number) => void
+  readonly onShowInCodeView: (format: string, startLine: number) => void
   /** The source has changed: marks where, by lines in a format or by the texts that stand there now. */
-  readonly markLines: (texts: readonly string[], ranges: ApplyResult["appliedRanges"]) => void
+  readonly onApplySuccess: (texts: readonly string[], ranges: ApplyResult["appliedRanges"]) => void
   readonly labels: () => EntityLabels
   /** Asks about unsaved work first. */
   readonly leaveSafely: (onLeave: () => void) => void
@@ -35,11 +35,11 @@ const noEditor: AssistantEditor = {
   projectId: null,
   documentPath: null,
   isPanelOpen: false,
-  selection: null,
-  hasUnsavedSource: false,
-  dropSelection: nothing,
-  showLine: nothing,
-  markLines: nothing,
+  editorSelection: null,
+  hasUnsavedCodeViewChanges: false,
+  onClearEditorSelection: nothing,
+  onShowInCodeView: nothing,
+  onApplySuccess: nothing,
   labels: () => ({ labelMap: new Map(), prefixMappings: [] }),
   leaveSafely: onLeave => onLeave(),
   closePanel: nothing,
@@ -64,6 +64,6 @@ export function markChanges(
   { projectId }: { readonly projectId: string },
   { texts, ranges }: { readonly texts: readonly string[]; readonly ranges: ApplyResult["appliedRanges"] },
 ): void {
-  const { projectId: shown, markLines } = readEditor()
-  if (shown === projectId && texts.length + ranges.length > 0) markLines(texts, ranges)
+  const { projectId: shown, onApplySuccess } = readEditor()
+  if (shown === projectId && texts.length + ranges.length > 0) onApplySuccess(texts, ranges)
 }

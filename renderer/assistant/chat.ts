@@ -24,7 +24,7 @@ export interface RunningQuestion {
   readonly statusText: string
   /** When the status began, in milliseconds. */
   readonly stageStartedAt: number
-  readonly budget: ToolBudget | null
+  readonly liveBudget: ToolBudget | null
   /** What the model has written in the present step. */
   readonly draft: string
 }
@@ -164,7 +164,7 @@ export function follow(chat: Chat, event: ChatEvent): Chat {
       return {
         ...chat,
         entries: [...chat.entries, { id, role: "user", ...prompt }],
-        question: { id, prompt, statusText: "Starting...", stageStartedAt: at, budget: null, draft: "" },
+        question: { id, prompt, statusText: "Starting...", stageStartedAt: at, liveBudget: null, draft: "" },
         // Asking again leaves alone what was typed meanwhile.
         input: chat.input.trim() === prompt.text ? "" : chat.input,
       }
@@ -174,7 +174,7 @@ export function follow(chat: Chat, event: ChatEvent): Chat {
         ...question,
         statusText: askAiProgressText(event.event),
         stageStartedAt: event.at,
-        budget: event.event.budget ?? question.budget,
+        liveBudget: event.event.budget ?? question.liveBudget,
       }))
     case "drafted":
       return changeQuestion(chat, event.id, question => ({ ...question, draft: event.draft }))

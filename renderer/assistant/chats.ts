@@ -101,14 +101,14 @@ onPageEvent("ontologyRollback", ({ changeSetId, direction }) => {
 })
 
 /** Asks about the ontology; another question must have ended. Never rejects. */
-export async function ask(chat: OntologyChat, { text, action }: Prompt, isRetry = false): Promise<void> {
+export async function ask(chat: OntologyChat, { text, action }: Prompt, fromRetry = false): Promise<void> {
   const { projectId } = chat
   const { entries, question } = chat.getState()
   const prompt: Prompt = { text: text.trim(), action }
   if (!prompt.text || question || isRecoveryLocked(projectId)) return
-  const { documentPath, selection, dropSelection } = readEditor()
-  const context = withCodeSelectionContext(prompt.text, isRetry ? null : selection)
-  if (selection && !isRetry) dropSelection()
+  const { documentPath, editorSelection, onClearEditorSelection } = readEditor()
+  const context = withCodeSelectionContext(prompt.text, fromRetry ? null : editorSelection)
+  if (editorSelection && !fromRetry) onClearEditorSelection()
 
   const id = newEntryId()
   const running = { controller: new AbortController(), draft: "" }

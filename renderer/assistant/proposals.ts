@@ -33,14 +33,14 @@ interface ApplyBlock {
 /** Why nothing can be applied now; null when it can. */
 export function askAiApplyBlock(
   recoveryLocked: boolean,
-  { hasUnsavedSource }: Pick<AssistantEditor, "hasUnsavedSource">,
+  { hasUnsavedCodeViewChanges }: Pick<AssistantEditor, "hasUnsavedCodeViewChanges">,
 ): ApplyBlock | null {
   if (recoveryLocked)
     return {
       message: "Applying is paused until the recovery notice above is resolved.",
       shortReason: "the project is locked for recovery",
     }
-  if (hasUnsavedSource)
+  if (hasUnsavedCodeViewChanges)
     return {
       message:
         "Save or discard your Code View changes first, then ask again so the proposal matches the saved version.",

@@ -78,11 +78,11 @@ export async function callProvider(
     const isWorded = error instanceof ProviderError || error instanceof AssistantApiError
     throw isWorded || isAbort(error) ? error : unreadable(fitted)
   })
-  const { read, counts, withResults } = ASSISTANT_PROVIDERS[provider]
+  const { parseProviderTurn, parseProviderUsage, withResults } = ASSISTANT_PROVIDERS[provider]
   const latencyMs = Math.max(0, Math.round(performance.now() - startedAt))
   return {
-    turn: read(answer),
-    usage: { provider, model, latencyMs, ...counts(answer) },
+    turn: parseProviderTurn(answer),
+    usage: { provider, model, latencyMs, ...parseProviderUsage(answer) },
     advance: results => ({
       ...fitted,
       nativeMessages: [...fitted.nativeMessages, ...withResults(answer, results)],
@@ -99,7 +99,12 @@ function fitConversation(
   const { provider, nativeMessages } = conversation
   const budget = contextBudget(provider, model, maxResponseTokens.get())
   const attempt = (tried: ProviderConversation) => {
-    const body = ASSISTANT_PROVIDERS[provider].request(tried, model, tools, maxResponseTokens.get())
+    const body = ASSISTANT_PROVIDERS[provider].buildProviderRequest(
+      tried,
+      model,
+      tools,
+      maxResponseTokens.get(),
+    )
     const { length } = JSON.stringify(body)
     const fits = length <= MAX_REQUEST_JSON_CHARS && estimateTokens(length) <= budget.inputLimit
     return { conversation: tried, body, length, fits }

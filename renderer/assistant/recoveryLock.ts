@@ -12,9 +12,9 @@ import { friendlyAiError } from "./friendlyAiError.ts"
 export interface RecoveryLock extends RecoveryState {
   readonly projectId: string | null
   /** It is being restored or unlocked. */
-  readonly isBusy: boolean
+  readonly recoveryBusy: boolean
   /** Why that did not work. */
-  readonly error: string | null
+  readonly recoveryError: string | null
 }
 
 const defaultRecoveryState: RecoveryState = { locked: false, canRestore: false }
@@ -22,8 +22,8 @@ const defaultRecoveryState: RecoveryState = { locked: false, canRestore: false }
 const lock = createStore<RecoveryLock>()(() => ({
   ...defaultRecoveryState,
   projectId: null,
-  isBusy: false,
-  error: null,
+  recoveryBusy: false,
+  recoveryError: null,
 }))
 
 export function useProjectRecovery(): RecoveryLock {
@@ -37,7 +37,7 @@ export function isRecoveryLocked(projectId: string): boolean {
 
 /** Follows the lock of the ontology that is open now, until the returned function is called. */
 export function followRecoveryLock(projectId: string): () => void {
-  lock.setState({ ...defaultRecoveryState, projectId, isBusy: false, error: null }, true)
+  lock.setState({ ...defaultRecoveryState, projectId, recoveryBusy: false, recoveryError: null }, true)
   void refreshRecovery(projectId)
   // Somebody else may have unlocked it.
   const onFocus = () => {
@@ -103,13 +103,13 @@ export function unlockProject(projectId: string): Promise<boolean> {
 }
 
 async function settle(projectId: string, how: "restore" | "clear", failure: string): Promise<boolean> {
-  setState(projectId, { isBusy: true, error: null })
+  setState(projectId, { recoveryBusy: true, recoveryError: null })
   const reason = await ask(projectId, how).catch(error =>
     error instanceof Error ? friendlyAiError(error.message) : "unexpected error",
   )
-  if (reason !== null) setState(projectId, { error: `${failure}: ${reason}` })
+  if (reason !== null) setState(projectId, { recoveryError: `${failure}: ${reason}` })
   await refreshRecovery(projectId)
-  setState(projectId, { isBusy: false })
+  setState(projectId, { recoveryBusy: false })
   return reason === null
 }
 

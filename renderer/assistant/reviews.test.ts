@@ -96,7 +96,7 @@ test("several groups are applied until one cannot be; the rest is left and told"
     "Applied 1 · Failed: group 2 (the document changed since it was checked) · Not attempted: 1",
   )
   // With unsaved text nothing is written over.
-  tellAssistant({ ...readEditor(), hasUnsavedSource: true })
+  tellAssistant({ ...readEditor(), hasUnsavedCodeViewChanges: true })
   await applyGroup(chat, "review", ids[2]!)
   expect(await comments()).toEqual(['"two"', '"one"'])
 })

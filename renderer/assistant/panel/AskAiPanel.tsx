@@ -85,15 +85,15 @@ function AskAiComposer({
     isAsking: question !== null,
     action,
   }))
-  const { managed, isReady, missingModel } = readiness
-  const commands = useSlashCommands(managed !== null)
+  const { managedProvider, isReady, modelUnavailable } = readiness
+  const commands = useSlashCommands(managedProvider !== null)
   return (
     <div className="relative flex shrink-0 flex-col gap-2 border-t border-line px-3 py-2">
       {hasEntries && <AssistantActionChips compact />}
       <SelectionChip />
       <AssistantInput
         commands={commands}
-        disabled={!isReady || missingModel !== null || isLocked}
+        disabled={!isReady || modelUnavailable !== null || isLocked}
         isWaiting={isAsking}
         takesFocus={takesFocus}
         placeholder={askAiPlaceholder(readiness, isLocked, action)}
@@ -102,25 +102,25 @@ function AskAiComposer({
           void ask(chat, { text: input, action })
         }}
       />
-      <ProviderLine managed={managed} />
+      <ProviderLine managedProvider={managedProvider} />
     </div>
   )
 }
 
 function askAiPlaceholder(
-  { isReady, missingModel }: Readiness,
+  { isReady, modelUnavailable }: Readiness,
   isLocked: boolean,
   action: AskAiMode,
 ): string {
   if (isLocked) return "Paused until the recovery notice above is resolved..."
   if (!isReady) return "Add an API key using the model picker below..."
-  if (missingModel === "loading") return "Looking for available models..."
-  if (missingModel) return "Couldn't load available models — check your API key below..."
+  if (modelUnavailable === "loading") return "Looking for available models..."
+  if (modelUnavailable) return "Couldn't load available models — check your API key below..."
   return action === "local-edit" ? "Describe the change you want..." : "Type your question..."
 }
 
 function SelectionChip() {
-  const selection = useEditor(({ selection }) => selection)
+  const selection = useEditor(({ editorSelection }) => editorSelection)
   if (!selection) return null
   return (
     <div className="flex items-center gap-1 self-start rounded-full bg-hover py-px pr-1 pl-2.5 text-sm text-muted">
@@ -129,7 +129,7 @@ function SelectionChip() {
         size="small"
         label="Stop using the selection"
         icon={<X />}
-        onClick={() => readEditor().dropSelection()}
+        onClick={() => readEditor().onClearEditorSelection()}
       />
     </div>
   )

@@ -36,7 +36,11 @@ export function AssistantChatLog({ isReady }: { readonly isReady: boolean }) {
         </div>
       )}
       {entries.map((entry, index) => (
-        <ChatEntryView key={entry.id} entry={entry} isActive={!isAsking && index === entries.length - 1} />
+        <ChatEntryView
+          key={entry.id}
+          entry={entry}
+          deadEndActive={!isAsking && index === entries.length - 1}
+        />
       ))}
       <RunningAnswer />
     </div>
@@ -87,11 +91,11 @@ const answerLook = "flex min-w-0 flex-col gap-2 rounded-lg bg-sunken px-3 py-2"
 
 const ChatEntryView = memo(function ChatEntryView({
   entry,
-  isActive,
+  deadEndActive,
 }: {
   readonly entry: ChatEntry
   /** It is the last one, and nothing is being asked. */
-  readonly isActive: boolean
+  readonly deadEndActive: boolean
 }) {
   if (entry.role === "user") {
     const mode = askAiModes.find(({ id }) => id === entry.action)?.label ?? entry.action
@@ -102,7 +106,7 @@ const ChatEntryView = memo(function ChatEntryView({
       </div>
     )
   }
-  if (entry.kind === "error") return <FailureCard entry={entry} isActive={isActive} />
+  if (entry.kind === "error") return <FailureCard entry={entry} isActive={deadEndActive} />
   if (entry.kind === "review") return <ReviewEntryView entry={entry} />
   return (
     <div className={answerLook}>

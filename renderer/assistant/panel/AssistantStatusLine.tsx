@@ -11,8 +11,8 @@ const LONG_STAGE_MS = 3000
 export function AssistantStatusLine({
   statusText,
   stageStartedAt,
-  budget,
-}: Pick<RunningQuestion, "statusText" | "stageStartedAt" | "budget">) {
+  liveBudget,
+}: Pick<RunningQuestion, "statusText" | "stageStartedAt" | "liveBudget">) {
   const chat = useOntologyChat()
   const elapsed = useNow(true) - stageStartedAt
   return (
@@ -31,9 +31,9 @@ export function AssistantStatusLine({
       </span>
       {elapsed >= LONG_STAGE_MS && <span className="tabular-nums">({Math.round(elapsed / 1000)}s)</span>}
       <span className="ml-auto flex items-center gap-2">
-        {budget && (
+        {liveBudget && (
           <Badge>
-            {`${budget.retrievalAttemptsRemaining} calls left · ${budget.tokenBudgetRemaining.toLocaleString("en-US")} tokens left`}
+            {`${liveBudget.retrievalAttemptsRemaining} calls left · ${liveBudget.tokenBudgetRemaining.toLocaleString("en-US")} tokens left`}
           </Badge>
         )}
         <Button size="small" onClick={() => cancelRun(chat)}>

@@ -36,7 +36,7 @@ export function DiffEntryView({ difference }: { readonly difference: ProposalDif
           {hasPlace && ` · ${describeLineRange(startLine, lineCount, format)}`}
         </span>
         {hasPlace && (
-          <TextButton onClick={() => readEditor().showLine(targetPath, startLine)}>
+          <TextButton onClick={() => readEditor().onShowInCodeView(targetPath, startLine)}>
             Show in Code View
           </TextButton>
         )}

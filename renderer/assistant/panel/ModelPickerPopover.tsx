@@ -49,13 +49,13 @@ export function ModelPickerPopover({ onClose }: { readonly onClose: () => void }
       <hr className="border-line" />
       <NumberSettingRow
         label="Session budget (tokens)"
-        hint="Between 2,000 and 50,000 tokens. Applies to your next message, not the current one."
+        helperText="Between 2,000 and 50,000 tokens. Applies to your next message, not the current one."
         step={1000}
         setting={sessionTokenBudget}
       />
       <NumberSettingRow
         label="Retrieval attempts"
-        hint="Between 2 and 30 tool calls (read_context, run_sparql, etc.) per session. Applies to your next message."
+        helperText="Between 2 and 30 tool calls (read_context, run_sparql, etc.) per session. Applies to your next message."
         step={1}
         setting={retrievalAttempts}
       />
@@ -85,19 +85,19 @@ interface ProviderChoiceProps {
 }
 
 function ProviderChoice({ provider, onClose }: ProviderChoiceProps) {
-  const [isLoading, setIsLoading] = useState(false)
+  const [loadingModels, setLoadingModels] = useState(false)
   const [error, setError] = useState("")
-  const [isChangingKey, setIsChangingKey] = useState(false)
+  const [forceKeyInput, setForceKeyInput] = useState(false)
   const isShown = useIsShown()
   const key = readAssistantKey(provider)
   const isChosen = key !== "" && provider === getAssistantProvider()
 
   const refresh = async () => {
-    setIsLoading(true)
+    setLoadingModels(true)
     setError("")
     const { models, live } = await refreshProviderModels(provider, key)
     if (!isShown.current) return
-    setIsLoading(false)
+    setLoadingModels(false)
     const [first] = models
     if (!live)
       setError(
@@ -112,20 +112,20 @@ function ProviderChoice({ provider, onClose }: ProviderChoiceProps) {
   })
   useEffect(() => refreshAtStart(), [])
 
-  const saveKey = async (typed: string) => {
+  const handleSaveKey = async (typed: string) => {
     const fault = keyFault(typed)
     setError(fault ?? "")
     if (fault) return
-    setIsLoading(true)
+    setLoadingModels(true)
     const mayStore = beginKeyTrial()
     const { models, live } = await refreshProviderModels(provider, typed.trim())
-    setIsLoading(false)
+    setLoadingModels(false)
     if (!mayStore()) return
     const [first] = models
     saveAssistantProvider(provider)
     storeAssistantKey(typed, provider)
     if (first) saveAssistantModel(first.id)
-    setIsChangingKey(false)
+    setForceKeyInput(false)
     if (!live)
       setError(
         first
@@ -139,13 +139,13 @@ function ProviderChoice({ provider, onClose }: ProviderChoiceProps) {
       {error}
     </p>
   )
-  if (!isChosen || isChangingKey)
+  if (!isChosen || forceKeyInput)
     return (
       <ApiKeyForm
         provider={provider}
-        isLoading={isLoading}
-        onSave={typed => void saveKey(typed)}
-        onCancel={isChosen ? () => setIsChangingKey(false) : undefined}
+        loadingModels={loadingModels}
+        onSave={typed => void handleSaveKey(typed)}
+        onCancel={isChosen ? () => setForceKeyInput(false) : undefined}
       >
         {note}
       </ApiKeyForm>
@@ -153,7 +153,7 @@ function ProviderChoice({ provider, onClose }: ProviderChoiceProps) {
   return (
     <ModelList
       provider={provider}
-      isLoading={isLoading}
+      loadingModels={loadingModels}
       onRetry={() => void refresh()}
       onSelect={model => {
         saveAssistantProvider(provider)
@@ -163,7 +163,7 @@ function ProviderChoice({ provider, onClose }: ProviderChoiceProps) {
     >
       {note}
       <div className="flex gap-3 text-sm">
-        <TextButton onClick={() => setIsChangingKey(true)}>Change key</TextButton>
+        <TextButton onClick={() => setForceKeyInput(true)}>Change key</TextButton>
         <TextButton
           onClick={() => {
             setError("")
@@ -190,24 +190,24 @@ function useIsShown(): RefObject<boolean> {
 
 interface ModelListProps {
   readonly provider: AssistantProviderId
-  readonly isLoading: boolean
+  readonly loadingModels: boolean
   readonly onRetry: () => void
   readonly onSelect: (model: string) => void
   readonly children: ReactNode
 }
 
-function ModelList({ provider, isLoading, onRetry, onSelect, children }: ModelListProps) {
+function ModelList({ provider, loadingModels, onRetry, onSelect, children }: ModelListProps) {
   const models = getCachedModels(provider)
   const chosen = getAssistantModel()
   return (
     <div className="flex flex-col gap-2">
-      {isLoading && (
+      {loadingModels && (
         <p role="status" className="flex items-center gap-2 text-sm text-muted">
           <Spinner size={13} />
           Refreshing models...
         </p>
       )}
-      {!isLoading && models.length === 0 && (
+      {!loadingModels && models.length === 0 && (
         <div className="flex items-center gap-2 text-muted">
           Couldn't load available models for this provider. Check your API key, or try again.
           <IconButton label="Retry" icon={<RotateCcw />} onClick={onRetry} />
@@ -235,14 +235,14 @@ function ModelList({ provider, isLoading, onRetry, onSelect, children }: ModelLi
 
 interface ApiKeyFormProps {
   readonly provider: AssistantProviderId
-  readonly isLoading: boolean
+  readonly loadingModels: boolean
   readonly onSave: (key: string) => void
   readonly onCancel: (() => void) | undefined
   readonly children: ReactNode
 }
 
-function ApiKeyForm({ provider, isLoading, onSave, onCancel, children }: ApiKeyFormProps) {
-  const [typed, setTyped] = useState("")
+function ApiKeyForm({ provider, loadingModels, onSave, onCancel, children }: ApiKeyFormProps) {
+  const [keyInput, setKeyInput] = useState("")
   const { label, keyPage } = ASSISTANT_PROVIDERS[provider]
   return (
     <form
@@ -250,7 +250,7 @@ function ApiKeyForm({ provider, isLoading, onSave, onCancel, children }: ApiKeyF
       className="flex flex-col gap-2"
       onSubmit={event => {
         event.preventDefault()
-        if (typed.trim() && !isLoading) onSave(typed)
+        if (keyInput.trim() && !loadingModels) onSave(keyInput)
       }}
     >
       {onCancel && (
@@ -263,8 +263,8 @@ function ApiKeyForm({ provider, isLoading, onSave, onCancel, children }: ApiKeyF
         autoFocus
         aria-label={`${label} API key`}
         placeholder={`Paste your ${label} API key`}
-        value={typed}
-        onChange={event => setTyped(event.target.value)}
+        value={keyInput}
+        onChange={event => setKeyInput(event.target.value)}
       />
       <div className="flex items-center justify-between gap-2">
         <a
@@ -275,8 +275,8 @@ function ApiKeyForm({ provider, isLoading, onSave, onCancel, children }: ApiKeyF
         >
           Get a key →
         </a>
-        <Button look="primary" type="submit" disabled={!typed.trim() || isLoading}>
-          {isLoading ? "Checking..." : "Save key"}
+        <Button look="primary" type="submit" disabled={!keyInput.trim() || loadingModels}>
+          {loadingModels ? "Checking..." : "Save key"}
         </Button>
       </div>
       {children}

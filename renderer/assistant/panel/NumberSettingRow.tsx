@@ -6,18 +6,18 @@ import type { NumberSetting } from "../settings.ts"
 /** A number that is stored while it is typed, within its bounds; the field shows it once it is left. */
 export function NumberSettingRow({
   label,
-  hint,
+  helperText,
   step,
   setting,
 }: {
   readonly label: string
-  readonly hint: string
+  readonly helperText: string
   readonly step: number
   readonly setting: NumberSetting
 }) {
   const [typed, setTyped] = useState<string | null>(null)
   return (
-    <Field label={label} hint={hint}>
+    <Field label={label} hint={helperText}>
       {field => (
         <TextInput
           {...field}

@@ -17,12 +17,12 @@ import { UndoRedoControl } from "./UndoRedoControl.tsx"
 export function ProposalGroupCard({
   entry,
   group,
-  lockedReason,
+  disabledReason,
 }: {
   readonly entry: ReviewEntry
   readonly group: ProposalGroup
   /** Why nothing can be applied or undone now. */
-  readonly lockedReason: string | null
+  readonly disabledReason: string | null
 }) {
   const chat = useOntologyChat()
   const { serverGroupId: id, diff, validation } = group
@@ -55,11 +55,11 @@ export function ProposalGroupCard({
       </div>
       {isApprovable(entry, group) && (
         <div className="flex flex-wrap items-center gap-2">
-          <Tooltip text={lockedReason}>
+          <Tooltip text={disabledReason}>
             <Button
               look="primary"
               size="small"
-              aria-disabled={lockedReason !== null}
+              aria-disabled={disabledReason !== null}
               onClick={() => void applyGroup(chat, entry.id, id)}
             >
               Apply
@@ -83,7 +83,7 @@ export function ProposalGroupCard({
         <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
           {!isUndone && <GroupDecisionBadge decision={decision} error={error} />}
           {decision === "applied" && (
-            <UndoRedoControl entryId={entry.id} groupId={id} state={undo} lockedReason={lockedReason} />
+            <UndoRedoControl entryId={entry.id} groupId={id} state={undo} disabledReason={disabledReason} />
           )}
         </div>
       )}

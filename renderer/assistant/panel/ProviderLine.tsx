@@ -8,11 +8,11 @@ import { ModelPickerPopover } from "./ModelPickerPopover.tsx"
 import type { Readiness } from "./useProviderReadiness.ts"
 
 /** Which model is asked, and the way to another one. */
-export function ProviderLine({ managed }: Pick<Readiness, "managed">) {
-  if (managed)
+export function ProviderLine({ managedProvider }: Pick<Readiness, "managedProvider">) {
+  if (managedProvider)
     return (
       <p data-managed-provider className="px-1 text-sm text-muted">
-        {`Managed by your organization · ${managed.provider} · ${managed.model}`}
+        {`Managed by your organization · ${managedProvider.provider} · ${managedProvider.model}`}
       </p>
     )
   return (

@@ -5,7 +5,7 @@ import { Spinner } from "../../ui/Spinner.tsx"
 import { type RecoveryLock, restoreProject, unlockProject, useProjectRecovery } from "../recoveryLock.ts"
 
 /** Says that the open ontology is locked, and offers the two ways out. */
-export function RecoveryBanner({ onRestored }: { readonly onRestored: () => void }) {
+export function RecoveryBanner({ onProjectRestored }: { readonly onProjectRestored: () => void }) {
   const lock = useProjectRecovery()
   if (!lock.locked || !lock.projectId) return null
   const since = formatRecoveryTime(lock.lockedAt)
@@ -17,8 +17,8 @@ export function RecoveryBanner({ onRestored }: { readonly onRestored: () => void
       </p>
       {lock.reason && <p>Reason: {lock.reason}</p>}
       {since && <p>Since: {since}</p>}
-      {lock.error && <p className="font-semibold text-error">{lock.error}</p>}
-      <RecoveryBannerActions lock={lock} projectId={lock.projectId} onRestored={onRestored} />
+      {lock.recoveryError && <p className="font-semibold text-error">{lock.recoveryError}</p>}
+      <RecoveryBannerActions lock={lock} projectId={lock.projectId} onProjectRestored={onProjectRestored} />
     </Notice>
   )
 }
@@ -36,26 +36,26 @@ const confirmations = {
 }
 
 function RecoveryBannerActions({
-  lock: { canRestore, isBusy },
+  lock: { canRestore, recoveryBusy },
   projectId,
-  onRestored,
+  onProjectRestored,
 }: {
   readonly lock: RecoveryLock
   readonly projectId: string
-  readonly onRestored: () => void
+  readonly onProjectRestored: () => void
 }) {
   const [asked, setAsked] = useState<keyof typeof confirmations | null>(null)
   const settle = async () => {
     setAsked(null)
     if (asked === "unlock") await unlockProject(projectId)
-    else if (await restoreProject(projectId)) onRestored()
+    else if (await restoreProject(projectId)) onProjectRestored()
   }
   return (
     <div className="mt-1.5 flex flex-wrap items-center gap-2">
       {asked ? (
         <>
           <span className="text-ink">{confirmations[asked].question}</span>
-          <Button size="small" look="danger" disabled={isBusy} onClick={() => void settle()}>
+          <Button size="small" look="danger" disabled={recoveryBusy} onClick={() => void settle()}>
             {confirmations[asked].answer}
           </Button>
           <Button size="small" onClick={() => setAsked(null)}>
@@ -65,14 +65,14 @@ function RecoveryBannerActions({
       ) : (
         <>
           {canRestore && (
-            <Button size="small" disabled={isBusy} onClick={() => setAsked("restore")}>
+            <Button size="small" disabled={recoveryBusy} onClick={() => setAsked("restore")}>
               Restore previous version
             </Button>
           )}
-          <Button size="small" disabled={isBusy} onClick={() => setAsked("unlock")}>
+          <Button size="small" disabled={recoveryBusy} onClick={() => setAsked("unlock")}>
             I've checked it — unlock
           </Button>
-          {isBusy && <Spinner size={13} />}
+          {recoveryBusy && <Spinner size={13} />}
         </>
       )}
     </div>

@@ -15,15 +15,15 @@ import { UsagePanel } from "./UsagePanel.tsx"
 /** Proposed changes, for the user to look at and decide about. */
 export function ReviewEntryView({ entry }: { readonly entry: ReviewEntry }) {
   const chat = useOntologyChat()
-  const isBusy = useChat(isApplying)
+  const applyBusy = useChat(isApplying)
   const { locked } = useProjectRecovery()
-  const block = askAiApplyBlock(
+  const applyBlock = askAiApplyBlock(
     locked,
-    useEditor(({ hasUnsavedSource }) => ({ hasUnsavedSource })),
+    useEditor(({ hasUnsavedCodeViewChanges }) => ({ hasUnsavedCodeViewChanges })),
   )
   const { explanation, groups, applyAllRun: run, applyAllSummary: summary } = entry
   const approvable = groups.filter(group => isApprovable(entry, group)).length
-  const lockedReason = block?.message ?? (isBusy ? "Wait for the current apply to finish." : null)
+  const disabledReason = applyBlock?.message ?? (applyBusy ? "Wait for the current apply to finish." : null)
   return (
     <section
       aria-label="Proposed changes"
@@ -37,10 +37,10 @@ export function ReviewEntryView({ entry }: { readonly entry: ReviewEntry }) {
           Review each group. Nothing is applied until you approve it.
         </p>
         {approvable > 1 && !run && (
-          <Tooltip text={block?.message}>
+          <Tooltip text={applyBlock?.message}>
             <Button
               size="small"
-              aria-disabled={lockedReason !== null}
+              aria-disabled={disabledReason !== null}
               onClick={() => void applyAllPending(chat, entry.id)}
             >
               Apply All ({approvable})
@@ -48,15 +48,15 @@ export function ReviewEntryView({ entry }: { readonly entry: ReviewEntry }) {
           </Tooltip>
         )}
       </div>
-      {run && <ApplyAllProgress run={run} onStop={() => cancelApplyAll(chat, entry.id)} />}
+      {run && <ApplyAllProgress run={run} onCancelApplyAll={() => cancelApplyAll(chat, entry.id)} />}
       {summary && !run && <Notice>{summary}</Notice>}
-      {block && <Notice tone="warning">{block.message}</Notice>}
+      {applyBlock && <Notice tone="warning">{applyBlock.message}</Notice>}
       {groups.map(group => (
         <ProposalGroupCard
           key={group.serverGroupId}
           entry={entry}
           group={group}
-          lockedReason={lockedReason}
+          disabledReason={disabledReason}
         />
       ))}
       <UsagePanel events={entry.contextUsed} usage={entry.usage} />
@@ -64,7 +64,13 @@ export function ReviewEntryView({ entry }: { readonly entry: ReviewEntry }) {
   )
 }
 
-function ApplyAllProgress({ run, onStop }: { readonly run: ApplyAllRun; readonly onStop: () => void }) {
+function ApplyAllProgress({
+  run,
+  onCancelApplyAll,
+}: {
+  readonly run: ApplyAllRun
+  readonly onCancelApplyAll: () => void
+}) {
   return (
     <div className="flex items-center gap-2">
       <Spinner size={13} />
@@ -73,7 +79,7 @@ function ApplyAllProgress({ run, onStop }: { readonly run: ApplyAllRun; readonly
         {run.cancelRequested && " — stopping after this group"}
       </span>
       {!run.cancelRequested && (
-        <Button size="small" onClick={onStop}>
+        <Button size="small" onClick={onCancelApplyAll}>
           Stop after this group
         </Button>
       )}

@@ -13,18 +13,18 @@ export function UndoRedoControl({
   entryId,
   groupId,
   state: { undone = false, busy = false, preview, error },
-  lockedReason,
+  disabledReason,
 }: {
   readonly entryId: string
   readonly groupId: string
   readonly state: GroupUndoState
-  readonly lockedReason: string | null
+  readonly disabledReason: string | null
 }) {
   const chat = useOntologyChat()
   const isUndo = (preview?.direction ?? (undone ? "REDO" : "UNDO")) === "UNDO"
   const verb = isUndo ? "Undo" : "Redo"
   const icon = isUndo ? <Undo2 /> : <Redo2 />
-  const isLocked = busy || lockedReason !== null
+  const isLocked = busy || disabledReason !== null
   const changes = preview?.count === 1 ? "1 change" : `${preview?.count} changes`
   return (
     <div tabIndex={-1} ref={keepFocusInside} className="flex flex-col gap-1">
@@ -35,7 +35,7 @@ export function UndoRedoControl({
           <Button size="small" disabled={busy} onClick={() => cancelUndo(chat, entryId, groupId)}>
             Cancel
           </Button>
-          <Tooltip text={lockedReason}>
+          <Tooltip text={disabledReason}>
             <Button
               size="small"
               icon={icon}
@@ -50,7 +50,7 @@ export function UndoRedoControl({
       ) : (
         <div className="flex items-center gap-2">
           {undone && <Badge>Undone</Badge>}
-          <Tooltip text={lockedReason}>
+          <Tooltip text={disabledReason}>
             <Button
               size="small"
               icon={icon}

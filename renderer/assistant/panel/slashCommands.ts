@@ -14,7 +14,7 @@ export interface SlashCommand {
 /** What can be typed in place of a message. */
 export function useSlashCommands(isManaged: boolean): readonly SlashCommand[] {
   const chat = useOntologyChat()
-  const isBusy = useChat(isApplying)
+  const applyBusy = useChat(isApplying)
   const logout = {
     cmd: "/logout",
     description: "Remove your saved API key",
@@ -39,7 +39,7 @@ export function useSlashCommands(isManaged: boolean): readonly SlashCommand[] {
     {
       cmd: "/clear",
       description: "Start a new conversation",
-      disabled: isBusy,
+      disabled: applyBusy,
       run: () => clearChat(chat),
     },
     ...(isManaged ? [] : [logout]),

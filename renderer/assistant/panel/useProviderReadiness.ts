@@ -13,11 +13,11 @@ import {
 
 export interface Readiness {
   /** The organisation's model, when it pays. */
-  readonly managed: Extract<ProviderConfig, { managed: true }> | null
+  readonly managedProvider: Extract<ProviderConfig, { managed: true }> | null
   /** Somebody pays: the organisation, or the user with a key. */
   readonly isReady: boolean
   /** Why no model can be asked although there is a key. */
-  readonly missingModel: "loading" | "failed" | null
+  readonly modelUnavailable: "loading" | "failed" | null
 }
 
 /** Whether a question can be asked. What the provider offers is asked again when the last list has grown old. */
@@ -25,9 +25,9 @@ export function useProviderReadiness(): Readiness {
   useAssistantSettings()
   const [failedFor, setFailedFor] = useState<string | null>(null)
   const config = getCachedProviderConfig()
-  const managed = config?.managed ? config : null
+  const managedProvider = config?.managed ? config : null
   const provider = getAssistantProvider()
-  const key = managed ? "" : readAssistantKey(provider)
+  const key = managedProvider ? "" : readAssistantKey(provider)
   const isMissing = key !== "" && getAssistantModel() === ""
   const firstListed = getCachedModels(provider)[0]?.id
 
@@ -42,8 +42,8 @@ export function useProviderReadiness(): Readiness {
   }, [isMissing, firstListed, provider, key])
 
   return {
-    managed,
-    isReady: managed !== null || key !== "",
-    missingModel: isMissing ? (failedFor === provider + key ? "failed" : "loading") : null,
+    managedProvider,
+    isReady: managedProvider !== null || key !== "",
+    modelUnavailable: isMissing ? (failedFor === provider + key ? "failed" : "loading") : null,
   }
 }

@@ -16,7 +16,7 @@ export interface Provider {
     history: readonly HistoryTurn[],
     question: string,
   ): ProviderConversation["nativeMessages"]
-  request(
+  buildProviderRequest(
     conversation: ProviderConversation,
     model: string,
     tools: readonly ToolDefinition[],
@@ -27,8 +27,8 @@ export interface Provider {
   /** Makes the events of a stream into the answer that would have come in one piece; null when they lack their end. */
   join(events: readonly unknown[]): unknown
   /** Throws a `ProviderResponseError` for an answer that is of no use. */
-  read(answer: unknown): ProviderTurn
-  counts(answer: unknown): TokenCounts
+  parseProviderTurn(answer: unknown): ProviderTurn
+  parseProviderUsage(answer: unknown): TokenCounts
   /** The messages that hand the results back, after the answer that asked for them as it came. */
   withResults(answer: unknown, results: readonly ToolCallResult[]): ProviderConversation["nativeMessages"]
 

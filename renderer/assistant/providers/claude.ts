@@ -23,7 +23,7 @@ export const claude: Provider = {
     { role: "user", content: question },
   ],
 
-  request: ({ systemPrompt, nativeMessages }, model, tools, maxTokens) => ({
+  buildProviderRequest: ({ systemPrompt, nativeMessages }, model, tools, maxTokens) => ({
     model,
     system: [{ type: "text", text: systemPrompt, ...cached }],
     messages: markLastMessageCached(nativeMessages),
@@ -78,7 +78,7 @@ export const claude: Provider = {
     return { type: "message", role: "assistant", content, stop_reason: stopReason, usage }
   },
 
-  read(answer) {
+  parseProviderTurn(answer) {
     if (!Array.isArray(readField(answer, "content")))
       throw new ProviderResponseError("Claude response missing content array.")
     if (readField(answer, "stop_reason") === "max_tokens")
@@ -101,7 +101,7 @@ export const claude: Provider = {
     return { kind: "answer", text }
   },
 
-  counts(answer) {
+  parseProviderUsage(answer) {
     const usage = readField(answer, "usage")
     return onlyCounts({
       inputTokens: readField(usage, "input_tokens"),

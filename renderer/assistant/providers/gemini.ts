@@ -26,7 +26,7 @@ export const gemini: Provider = {
     { role: "user", parts: [{ text: question }] },
   ],
 
-  request: ({ systemPrompt, nativeMessages }, _model, tools, maxTokens) => ({
+  buildProviderRequest: ({ systemPrompt, nativeMessages }, _model, tools, maxTokens) => ({
     systemInstruction: { parts: [{ text: systemPrompt }] },
     contents: nativeMessages,
     tools: [
@@ -65,7 +65,7 @@ export const gemini: Provider = {
     }
   },
 
-  read(answer) {
+  parseProviderTurn(answer) {
     const candidate = readPath(answer, "candidates", 0)
     if (!Array.isArray(readPath(candidate, "content", "parts")))
       throw new ProviderResponseError("Gemini response missing candidates[0].content.parts.")
@@ -92,7 +92,7 @@ export const gemini: Provider = {
     return { kind: "answer", text }
   },
 
-  counts(answer) {
+  parseProviderUsage(answer) {
     const usage = readField(answer, "usageMetadata")
     return onlyCounts({
       inputTokens: readField(usage, "promptTokenCount"),

@@ -35,7 +35,7 @@ export const openai: Provider = {
     { role: "user", content: question },
   ],
 
-  request: ({ nativeMessages }, model, tools, maxTokens) => ({
+  buildProviderRequest: ({ nativeMessages }, model, tools, maxTokens) => ({
     model,
     messages: nativeMessages,
     tools: tools.map(({ name, description, parameters }) => ({
@@ -79,7 +79,7 @@ export const openai: Provider = {
     return { choices: [{ index: 0, finish_reason: finish, message }], ...(usage ? { usage } : {}) }
   },
 
-  read(answer) {
+  parseProviderTurn(answer) {
     const choice = readPath(answer, "choices", 0)
     const message = readField(choice, "message")
     if (!message) throw new ProviderResponseError("OpenAI response missing choices[0].message.")
@@ -95,7 +95,7 @@ export const openai: Provider = {
     return { kind: "answer", text }
   },
 
-  counts(answer) {
+  parseProviderUsage(answer) {
     const usage = readField(answer, "usage")
     return onlyCounts({
       inputTokens: readField(usage, "prompt_tokens"),

@@ -28,9 +28,9 @@ test("what a model only thinks is kept for it, and never shown", () => {
   const events = parts.map(part => ({ candidates: [{ content: { parts: [part] }, finishReason: "STOP" }] }))
   expect(events.map(gemini.textIn).join("")).toBe("See")
   const answer = gemini.join(events)
-  expect(gemini.read(answer)).toMatchObject({ text: "See" })
+  expect(gemini.parseProviderTurn(answer)).toMatchObject({ text: "See" })
   expect(gemini.withResults(answer, results)[0]).toEqual({ role: "model", parts })
-  expect(gemini.read({ candidates: [{ content: { parts: parts.slice(0, 2) } }] })).toEqual({
+  expect(gemini.parseProviderTurn({ candidates: [{ content: { parts: parts.slice(0, 2) } }] })).toEqual({
     kind: "answer",
     text: "See",
   })
@@ -50,7 +50,7 @@ test("Claude keeps three parts of a request for the next one; the conversation i
   const tools = ["a", "b"].map(name => ({ name, description: "", parameters: {} }))
   const answer = { content: [{ type: "tool_use", id: "1", name: "a", input: {} }] }
   const conversation = begun([...claude.begin("", [], "Why?"), ...claude.withResults(answer, results)])
-  const body = JSON.stringify(claude.request(conversation, "m", tools, 512))
+  const body = JSON.stringify(claude.buildProviderRequest(conversation, "m", tools, 512))
   expect(body.match(/cache_control/g)).toHaveLength(3)
   expect(JSON.stringify(conversation)).not.toContain("cache_control")
 })

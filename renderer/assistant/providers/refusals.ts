@@ -12,16 +12,16 @@ const exhausted: readonly unknown[] = [
 export function toProviderError(provider: AssistantProviderId, status: number, body: unknown): ProviderError {
   const error = readField(body, "error")
   const detail = readText(error, "message")?.trim()
-  const isExhausted =
+  const isQuotaExhausted =
     exhausted.includes(readField(error, "type")) || exhausted.includes(readField(error, "code"))
-  return new ProviderError(refusalText(provider, status, detail, isExhausted))
+  return new ProviderError(refusalText(provider, status, detail, isQuotaExhausted))
 }
 
 function refusalText(
   provider: AssistantProviderId,
   status: number,
   detail: string | undefined,
-  isExhausted: boolean,
+  isQuotaExhausted: boolean,
 ): string {
   switch (status) {
     case 401:
@@ -31,7 +31,7 @@ function refusalText(
       return `Model not found or unavailable for ${provider}${detail ? `: ${detail.replace(/\.$/, "")}` : ""}. Choose another model below.`
     case 429:
       if (!detail) return "Rate limit reached. Try again shortly."
-      return isExhausted
+      return isQuotaExhausted
         ? condenseQuotaMessage(detail)
         : `Rate limit reached: ${condenseQuotaMessage(detail)}`
     case 503:

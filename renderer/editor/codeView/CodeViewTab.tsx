@@ -97,7 +97,7 @@ export function CodeViewTab() {
             </p>
           )}
         </header>
-        <RecoveryBanner onRestored={() => model.refreshAfterBulkWrite("projectRestored")} />
+        <RecoveryBanner onProjectRestored={() => model.refreshAfterBulkWrite("projectRestored")} />
         {(page || (preview && !view.isLoading)) && (
           <PartialSourceNotice page={page} preview={preview} format={format} />
         )}
