@@ -227,6 +227,7 @@ describe("in a browser", () => {
     await screen.findByRole("heading", { name: "The lab" })
     const card = screen.getByRole<HTMLButtonElement>("button", { name: "Secret" })
     expect(card.disabled).toBe(true)
+    expect(server.requests.filter(request => request.startsWith(LIST))).toHaveLength(1)
   })
 
   test("an ended session signs out", async () => {

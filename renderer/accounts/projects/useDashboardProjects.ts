@@ -79,11 +79,11 @@ export function useDashboardProjects(
   const memberCount = teamMembers.filter(({ status }) => status === "ACTIVE").length
   const countOfProjects = useRef(0)
   useEffect(() => {
-    // Whoever joins or leaves is in the projects or gone from them, too.
-    if (hasLoaded && memberCount !== countOfProjects.current)
+    // Whoever joins or leaves is in the projects or gone from them, too. The first members come with the first projects.
+    if (countOfProjects.current > 0 && memberCount !== countOfProjects.current)
       void fetchProjects(workspaceId).then(setProjects, () => {})
     countOfProjects.current = memberCount
-  }, [memberCount, hasLoaded, workspaceId])
+  }, [memberCount, workspaceId])
 
   return { projects, loading, hasLoaded, loadError, loadData }
 }
