@@ -1,3 +1,4 @@
+import { isRecord } from "../../protocol/checks.ts"
 import { readField } from "./readField.ts"
 
 /** Readers for the forms in which servers wrap their answers. */
@@ -20,10 +21,6 @@ type EntryIn<Answer, Name extends string> = Answer extends readonly (infer Entry
   : Answer extends { readonly [Key in Name | "data"]?: readonly (infer Entry)[] }
     ? Entry
     : never
-
-function isRecord(value: unknown): value is AnswerRecord {
-  return typeof value === "object" && value !== null && !Array.isArray(value)
-}
 
 /** The answer and what it holds in `data`, outermost first. */
 function layersOf(answer: unknown): readonly AnswerRecord[] {

@@ -1,17 +1,12 @@
+import { standardPrefixes } from "../core/iriNames.ts"
+
 /** Under it new files get the IRI of their ontology. */
 export const newOntologyBaseIri = "http://example.org/ontologies/"
 
-const OWL = "http://www.w3.org/2002/07/owl#"
-const RDF = "http://www.w3.org/1999/02/22-rdf-syntax-ns#"
+const { owl, rdf, xsd, rdfs } = standardPrefixes
 
 /** Prefix and namespace; the ontology's own entities have none. */
-const prefixes = (iri: string) => [
-  ["", `${iri}#`],
-  ["owl", OWL],
-  ["rdf", RDF],
-  ["xsd", "http://www.w3.org/2001/XMLSchema#"],
-  ["rdfs", "http://www.w3.org/2000/01/rdf-schema#"],
-]
+const prefixes = (iri: string) => [["", `${iri}#`], ...Object.entries({ owl, rdf, xsd, rdfs })]
 
 const inLines = (lines: readonly string[]) => lines.map(line => `${line}\n`).join("")
 
@@ -25,7 +20,7 @@ const turtle = (iri: string) =>
 const owlXml = (iri: string) =>
   inLines([
     `<?xml version="1.0"?>`,
-    `<Ontology xmlns="${OWL}" xml:base="${iri}" ontologyIRI="${iri}">`,
+    `<Ontology xmlns="${owl}" xml:base="${iri}" ontologyIRI="${iri}">`,
     ...prefixes(iri).map(([prefix, namespace]) => `    <Prefix name="${prefix}" IRI="${namespace}"/>`),
     "</Ontology>",
   ])
@@ -33,13 +28,13 @@ const owlXml = (iri: string) =>
 const rdfXml = (iri: string) => `<?xml version="1.0"?>
 <rdf:RDF xmlns="${iri}#"
      xml:base="${iri}"
-     xmlns:owl="${OWL}"
-     xmlns:rdf="${RDF}"
+     xmlns:owl="${owl}"
+     xmlns:rdf="${rdf}"
      xmlns:xml="http://www.w3.org/XML/1998/namespace"
-     xmlns:xsd="http://www.w3.org/2001/XMLSchema#"
-     xmlns:rdfs="http://www.w3.org/2000/01/rdf-schema#">
+     xmlns:xsd="${xsd}"
+     xmlns:rdfs="${rdfs}">
     <owl:Ontology rdf:about="${iri}"/>
-    <owl:Class rdf:about="${OWL}Thing"/>
+    <owl:Class rdf:about="${owl}Thing"/>
 </rdf:RDF>
 `
 
@@ -47,8 +42,8 @@ const rdfXml = (iri: string) => `<?xml version="1.0"?>
 const documents: Readonly<Record<string, (iri: string) => string>> = {
   ttl: turtle,
   n3: turtle,
-  nt: iri => `<${iri}> <${RDF}type> <${OWL}Ontology> .\n`,
-  jsonld: iri => `${JSON.stringify([{ "@id": iri, "@type": [`${OWL}Ontology`] }], null, 2)}\n`,
+  nt: iri => `<${iri}> <${rdf}type> <${owl}Ontology> .\n`,
+  jsonld: iri => `${JSON.stringify([{ "@id": iri, "@type": [`${owl}Ontology`] }], null, 2)}\n`,
   ofn: iri =>
     inLines([
       ...prefixes(iri).map(([prefix, namespace]) => `Prefix(${prefix}:=<${namespace}>)`),
