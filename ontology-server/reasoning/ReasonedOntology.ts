@@ -187,7 +187,7 @@ export class ReasonedOntology {
     const known = this.#kept.get(effort)
     if (known) return known
     await this.readImports()
-    const version = this.#version
+    const version = this.#readVersion
     const start = performance.now()
     const { conclusions, shortfalls } = await this.#work(effort, signal, enough)
     const reasoned = {
@@ -235,16 +235,14 @@ export class ReasonedOntology {
     const { conclusions: first, durationMs } = await this.#reason("engine", signal)
     if (isWhole(first)) return { conclusions: first, shortfalls: [] }
     const needless = new AbortController()
-    const imagined = this.#imagineWorlds(
-      AbortSignal.any([signal, needless.signal]),
-      durationMs < headStart ? headStart : 0,
-    )
+    const needed = AbortSignal.any([signal, needless.signal])
+    const imagined = this.#imagineWorlds(needed, durationMs < headStart ? headStart : 0)
     const { konclude } = this.#tools
     // What the worlds leave open others know sooner than all cases are tried out: Konclude, unless it had to read too much.
     const canAsk = konclude !== undefined && first.classes.size < manyClasses
     const enough = new AbortController()
     const settled = imagined.then(async worlds => {
-      const confirmed = await this.#settle(first, worlds, canAsk ? 0 : few, signal)
+      const confirmed = await this.#settle(first, worlds, canAsk ? 0 : few, needed)
       if (confirmed || (canAsk && worlds.length > 0)) enough.abort()
       return confirmed
     })

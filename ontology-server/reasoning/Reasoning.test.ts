@@ -51,6 +51,25 @@ test("a named class stands where a query about it finds it", async () => {
   mind.engine?.close()
 })
 
+test("what an edit overtakes while imports are read is worked out again", async () => {
+  const ontology = Ontology.of(axiomsIn("ClassAssertion(owl:Thing :kim)"))
+  const imported = Ontology.of(axiomsIn("ObjectPropertyDomain(:likes :Fan)"))
+  const open = { ontology, imports: [{ iri: "", ontology: imported }], missingImports: [] }
+  const mind: SharedMind = {}
+  const reasoned = new ReasonedOntology(open, { newEngine: () => new OwnEngine(), konclude: undefined }, mind)
+  const { signal } = new AbortController()
+  const overtaken = reasoned.reason("ELK", signal)
+  const [subject, property, value] = ["kim", "likes", "tom"].map(name => `http://x#${name}`)
+  ontology.add({ type: "AnnotationAssertion", property: property!, subject: subject!, value: value! })
+  expect(reasoned.kept("ELK")).toBeUndefined()
+  await overtaken
+  const { classes, individuals } = (await reasoned.reason("ELK", signal)).conclusions
+  expect([...individuals.directTypes(individuals.numberOf(subject!)!)]).toEqual([
+    classes.groupOf("http://x#Fan"),
+  ])
+  mind.engine?.close()
+})
+
 const konclude = Konclude.find()
 
 test.skipIf(!konclude)("a contradiction is found where nothing else could follow", async () => {
