@@ -3,7 +3,7 @@ import { owl, rdfs, xsd } from "../../owl/vocabulary.ts"
 import { type DataValue, everything } from "./dataValues.ts"
 import { PairTable } from "./PairTable.ts"
 import { bottomProperties, inverseOf, Properties } from "./Properties.ts"
-import { Rules, ruleKinds } from "./Rules.ts"
+import { NEXT, Rules, ruleKinds, X, Y } from "./Rules.ts"
 import { type Point, type Region, ValueSet } from "./ValueSet.ts"
 
 /** The concept that nothing belongs to, and those of everything: things and data values. */
@@ -242,6 +242,27 @@ export class Concepts {
 
   exclude(one: number, other: number): true {
     return this.include(this.together([one, other]), NOTHING)
+  }
+
+  /** Whether a single rule tells that nothing belongs to the concept. */
+  isEmpty(concept: number): boolean {
+    const { items, latest } = this.rules
+    for (let rule = latest[concept] ?? 0; rule > 0; rule = items[rule + NEXT]!)
+      if (items[rule] === ruleKinds.SUBCLASS && items[rule + X] === NOTHING) return true
+    return concept === NOTHING
+  }
+
+  /** Whether a single rule tells that what belongs to the concept does not belong to one of some others. */
+  excludes(concept: number, isAmongOthers: (other: number) => boolean): boolean {
+    const { items, latest } = this.rules
+    for (let rule = latest[concept] ?? 0; rule > 0; rule = items[rule + NEXT]!)
+      if (
+        items[rule] === ruleKinds.TOGETHER &&
+        isAmongOthers(items[rule + X]!) &&
+        this.isEmpty(items[rule + Y]!)
+      )
+        return true
+    return false
   }
 
   /** States that whatever belongs to the concept belongs to one of the others at least. */

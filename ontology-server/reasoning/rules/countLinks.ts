@@ -2,7 +2,6 @@ import { type Concepts, NOTHING } from "./Concepts.ts"
 import { inverseOf } from "./Properties.ts"
 import type { PropertyTable } from "./PropertyTable.ts"
 import { LINK, type LinkKind, type Prototypes, TARGET, THE_SAME } from "./Prototypes.ts"
-import { NEXT, ruleKinds, X, Y } from "./Rules.ts"
 import { takeSides } from "./takeSides.ts"
 
 interface Neighbour {
@@ -23,7 +22,7 @@ export function countLinks(
   prototypes: Prototypes,
   properties: PropertyTable,
 ): (readonly [prototype: number, concept: number])[] {
-  const { atLeast, atMost, doubts, rules, side } = terms
+  const { atLeast, atMost, doubts, side } = terms
   if (atLeast.length + atMost.length + (side ? terms.choices.length : 0) === 0) return []
   const { concepts, links, linked, individuals, several } = prototypes
   /** The same for all prototypes that are one individual. */
@@ -167,18 +166,7 @@ export function countLinks(
 
   /** Whether they belong to something that excludes each other, as far as a single rule tells. */
   function areDifferent(one: number, other: number): boolean {
-    const { items, latest } = rules
-    const isEmpty = (concept: number) => {
-      for (let rule = latest[concept] ?? 0; rule > 0; rule = items[rule + NEXT]!)
-        if (items[rule] === ruleKinds.SUBCLASS && items[rule + X] === NOTHING) return true
-      return false
-    }
     const others = new Set(concepts.of(other))
-    return concepts.of(one).some(concept => {
-      for (let rule = latest[concept] ?? 0; rule > 0; rule = items[rule + NEXT]!)
-        if (items[rule] === ruleKinds.TOGETHER && others.has(items[rule + X]!) && isEmpty(items[rule + Y]!))
-          return true
-      return false
-    })
+    return concepts.of(one).some(concept => terms.excludes(concept, each => others.has(each)))
   }
 }

@@ -1,18 +1,19 @@
 import { type Concepts, NOTHING } from "./Concepts.ts"
 import type { Prototypes } from "./Prototypes.ts"
-import { NEXT, ruleKinds, X, Y } from "./Rules.ts"
+import { NEXT, ruleKinds, X } from "./Rules.ts"
 
 /**
  * Takes one side for true where a prototype has to be one of several things and is none of them yet: pairs of a prototype and the concept
  * that it is to belong to. There is a world like that unless it ends in a contradiction, and what does not hold there does not follow.
  */
 export function takeSides(
-  { choices, rules, side }: Concepts,
+  terms: Concepts,
   prototypes: Prototypes,
   hasTooMany: (prototype: number, concepts: Int32Array) => boolean,
 ): (readonly [prototype: number, concept: number])[] {
   const { concepts, size } = prototypes
-  const { items, latest } = rules
+  const { choices, side } = terms
+  const { items, latest } = terms.rules
   const found: (readonly [number, number])[] = []
   for (let prototype = 0; prototype < size; prototype++) {
     const held = concepts.of(prototype)
@@ -38,20 +39,10 @@ export function takeSides(
   function isExcluded(prototype: number, option: number): boolean {
     const held = concepts.of(prototype)
     const more = concepts.of(prototypes.of(option))
-    if (hasTooMany(prototype, more)) return true
-    for (const concept of more)
-      for (let rule = latest[concept] ?? 0; rule > 0; rule = items[rule + NEXT]!)
-        if (
-          concept === NOTHING ||
-          (items[rule] === ruleKinds.TOGETHER && held.includes(items[rule + X]!) && isEmpty(items[rule + Y]!))
-        )
-          return true
-    return false
-  }
-
-  function isEmpty(concept: number): boolean {
-    for (let rule = latest[concept] ?? 0; rule > 0; rule = items[rule + NEXT]!)
-      if (items[rule] === ruleKinds.SUBCLASS && items[rule + X] === NOTHING) return true
-    return false
+    return (
+      more.includes(NOTHING) ||
+      hasTooMany(prototype, more) ||
+      more.some(concept => terms.excludes(concept, each => held.includes(each)))
+    )
   }
 }

@@ -1,4 +1,4 @@
-import { type Concepts, NOTHING } from "../rules/Concepts.ts"
+import type { Concepts } from "../rules/Concepts.ts"
 import { NEXT, ruleKinds, X, Y } from "../rules/Rules.ts"
 import { NO_CHOICE } from "./ChoiceSets.ts"
 import { isApart, type Scene } from "./Scene.ts"
@@ -41,16 +41,12 @@ export class Exclusions {
   }
 }
 
-function partnersIn({ rules: { items, latest } }: Concepts): ReadonlyMap<number, readonly number[]> {
-  const isEmpty = (concept: number) => {
-    for (let rule = latest[concept] ?? 0; rule > 0; rule = items[rule + NEXT]!)
-      if (items[rule] === ruleKinds.SUBCLASS && items[rule + X] === NOTHING) return true
-    return concept === NOTHING
-  }
+function partnersIn(terms: Concepts): ReadonlyMap<number, readonly number[]> {
+  const { items, latest } = terms.rules
   const partners = new Map<number, number[]>()
   for (let concept = 0; concept < latest.length; concept++)
     for (let rule = latest[concept]!; rule > 0; rule = items[rule + NEXT]!) {
-      if (items[rule] !== ruleKinds.TOGETHER || !isEmpty(items[rule + Y]!)) continue
+      if (items[rule] !== ruleKinds.TOGETHER || !terms.isEmpty(items[rule + Y]!)) continue
       const known = partners.get(concept)
       if (known) known.push(items[rule + X]!)
       else partners.set(concept, [items[rule + X]!])
