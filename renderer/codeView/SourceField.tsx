@@ -121,10 +121,10 @@ export function SourceField({
     )
   }
 
-  const select = (next: Selection) => {
+  const select = (next: Selection, within = source) => {
     selection.current = next
-    const line = source.lineAt(next.start)
-    onCaretMove({ line: line + 1, column: next.start - source.startOf(line) + 1 })
+    const line = within.lineAt(next.start)
+    onCaretMove({ line: line + 1, column: next.start - within.startOf(line) + 1 })
   }
 
   const showSelection = () => {
@@ -169,15 +169,18 @@ export function SourceField({
       onReveal(source.lineAt(selection.current.isBackward ? start : end), "inSight")
   }
 
-  const apply = ({ start, removed, inserted }: TextEdit) => {
+  const replace = ({ start, removed, inserted }: TextEdit, selected: Selection): SourceText => {
     const next = source.replace(start, start + removed.length, inserted)
-    const caret = start + inserted.length
-    selection.current = { start: caret, end: caret, isBackward: false }
     selectedIn.current = next
-    const line = next.lineAt(caret)
-    onCaretMove({ line: line + 1, column: caret - next.startOf(line) + 1 })
+    select(selected, next)
     onEdit(next)
-    onReveal(line, "inSight")
+    return next
+  }
+
+  const apply = (edit: TextEdit) => {
+    const caret = edit.start + edit.inserted.length
+    const next = replace(edit, { start: caret, end: caret, isBackward: false })
+    onReveal(next.lineAt(caret), "inSight")
   }
 
   const replaceSelection = (inserted: string) => {
@@ -217,17 +220,12 @@ export function SourceField({
     const local = editBetween(text, target.value, target.selectionEnd)
     const edit = { ...local, start: from + local.start }
     history.add(edit)
-    const next = source.replace(edit.start, edit.start + edit.removed.length, edit.inserted)
     shown.current = { start: target.selectionStart, end: target.selectionEnd }
-    selection.current = {
+    replace(edit, {
       start: from + target.selectionStart,
       end: from + target.selectionEnd,
       isBackward: target.selectionDirection === "backward",
-    }
-    selectedIn.current = next
-    const line = next.lineAt(selection.current.start)
-    onCaretMove({ line: line + 1, column: selection.current.start - next.startOf(line) + 1 })
-    onEdit(next)
+    })
   }
 
   const moveCaret = (offset: number, isExtending: boolean) => {

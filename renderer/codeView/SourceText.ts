@@ -111,9 +111,9 @@ function piecesOf(text: string, isFollowed = false): readonly Piece[] {
   return pieces
 }
 
-function countLineFeeds(text: string): number {
+export function countLineFeeds(text: string, from = 0): number {
   let count = 0
-  for (let at = text.indexOf("\n"); at >= 0; at = text.indexOf("\n", at + 1)) count++
+  for (let at = text.indexOf("\n", from); at >= 0; at = text.indexOf("\n", at + 1)) count++
   return count
 }
 

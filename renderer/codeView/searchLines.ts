@@ -1,3 +1,4 @@
+import { countLineFeeds } from "./SourceText.ts"
 import { type SliceOptions, workInSlices } from "./workInSlices.ts"
 
 interface SearchCallbacks {
@@ -30,19 +31,13 @@ export function searchLines(
     },
     {
       onPause() {
-        lineCount ||= line + countLines(text, start)
+        lineCount ||= line + 1 + countLineFeeds(text, start)
         onProgress(Math.floor((line / lineCount) * 100))
       },
       onDone: () => onDone(matches),
     },
     options,
   )
-}
-
-function countLines(text: string, from: number): number {
-  let count = 1
-  for (let at = text.indexOf("\n", from); at >= 0; at = text.indexOf("\n", at + 1)) count++
-  return count
 }
 
 /** The matches that the list of results shows: the block of them that holds the current one. */
