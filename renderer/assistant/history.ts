@@ -48,6 +48,6 @@ function firstLineExcerpt(text: string): string {
   return line.length > EXCERPT_LENGTH ? `${line.slice(0, EXCERPT_LENGTH)}...` : line
 }
 
-function countLines(text: string): number {
+export function countLines(text: string): number {
   return text === "" ? 0 : text.split("\n").length
 }

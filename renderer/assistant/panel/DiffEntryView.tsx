@@ -2,6 +2,7 @@ import { useState } from "react"
 import type { ProposalDifference } from "../../../protocol/routes/assistant.ts"
 import { TextButton } from "../../ui/TextButton.tsx"
 import { readEditor } from "../assistantEditor.ts"
+import { countLines } from "../history.ts"
 import { LabelledText } from "./LabelledText.tsx"
 
 const DIFF_PREVIEW_LINES = 12
@@ -62,10 +63,6 @@ export function DiffEntryView({ difference }: { readonly difference: ProposalDif
       )}
     </div>
   )
-}
-
-function countLines(text: string): number {
-  return text === "" ? 0 : text.split("\n").length
 }
 
 function describeLineRange(startLine: number, lineCount = 1, format: string): string {
