@@ -148,7 +148,11 @@ test("who may only look changes no characteristic and no definition", async () =
   expect([sent(), dialogs.picker, accessNotice]).toEqual([[], undefined, "viewer"])
 })
 
-test("definitions that could not be read do not look like none", async () => {
+test.each([
+  ["the user asks for it", () => fireEvent.click(screen.getByRole("button", { name: "Retry" }))],
+  ["the server is back", () => firePageEvent("collaborationReconnected", { timestamp: 0 })],
+  ["the network is back", () => window.dispatchEvent(new Event("online"))],
+])("what could not be read does not look like nothing, and is read again when %s", async (_, readAgain) => {
   let isBroken = true
   openEditor("Datatypes", {
     "GET /api/ontology/datatypes/definitions/": () => {
@@ -159,24 +163,7 @@ test("definitions that could not be read do not look like none", async () => {
   await screen.findByText(/The disk is full/)
   expect(screen.queryByText(/^No datatype definitions/)).toBeNull()
   isBroken = false
-  fireEvent.click(screen.getByRole("button", { name: "Retry" }))
-  await screen.findByText(/^No datatype definitions/)
-})
-
-test.each([
-  ["the server", () => firePageEvent("collaborationReconnected", { timestamp: 0 })],
-  ["the network", () => window.dispatchEvent(new Event("online"))],
-])("what could not be read is read again when %s is back", async (_, comeBack) => {
-  let isBroken = true
-  openEditor("Datatypes", {
-    "GET /api/ontology/datatypes/definitions/": () => {
-      if (isBroken) throw new Error("The disk is full.")
-      return { success: true, data: [] }
-    },
-  })
-  await screen.findByText(/The disk is full/)
-  isBroken = false
-  act(() => void comeBack())
+  act(() => void readAgain())
   await screen.findByText(/^No datatype definitions/)
 })
 
