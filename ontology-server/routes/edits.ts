@@ -189,7 +189,6 @@ export function editRoutes(router: Router, services: Services): void {
   })
 }
 
-/** The answer to a write; one that changes nothing has no change set. */
 /** The same for the same edits of the same session. */
 function requestId(userId: string, sessionId: string, ops: readonly EditOp[]): string {
   if (sessionId === "") return randomUUID()
@@ -197,6 +196,7 @@ function requestId(userId: string, sessionId: string, ops: readonly EditOp[]): s
   return createHash("sha256").update(request).digest("base64url").slice(0, 22)
 }
 
+/** The answer to a write; one that changes nothing has no change set. */
 export function done(change: AppliedChange | undefined): Edited {
   return { success: true, changeSetId: change?.changeSetId, change }
 }
