@@ -1,4 +1,4 @@
-import { readFile, truncate } from "node:fs/promises"
+import { readFile, rm, truncate } from "node:fs/promises"
 import { join } from "node:path"
 import { describe, expect, test } from "vitest"
 import { applySource, checkSource } from "../edits/editSource.ts"
@@ -294,4 +294,13 @@ test("a kill before the comments of a draft are public leaves them there", async
   expect([await comments(await server.shared()), await comments(await server.draft())]).toEqual([[], ["A1"]])
   await publishAll()
   expect(await comments(await server.shared())).toEqual(["A1"])
+})
+
+test("a draft can be read and published after somebody has deleted the shared file", async () => {
+  const server = (await newDraftStore("Declaration(Class(<http://x#A>))"))()
+  const [shared, draft] = [await server.shared(), await server.draft()]
+  await rm(join(shared.file.folder, "content"))
+  await toggleComment(new SourceTexts(), draft, "A1")
+  await publish(draft, new Map(), { author: mia, label: "Publish", isByAuthor: true })
+  expect([...commentsIn(Buffer.from((await shared.text()).bytes))]).toEqual(["A1"])
 })

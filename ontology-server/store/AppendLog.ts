@@ -4,6 +4,7 @@ import { dirname } from "node:path"
 import { promisify } from "node:util"
 import { constants, crc32, deflate, inflate } from "node:zlib"
 import { Refusal } from "../Refusal.ts"
+import { isMissing } from "./isMissing.ts"
 
 /** One entry of a log: what is always needed in `head`, and where to find what is rarely read again. */
 export interface LogEntry<Head> {
@@ -212,7 +213,7 @@ async function openExisting(path: string, flags = "r"): Promise<FileHandle | und
   try {
     return await open(path, flags)
   } catch (error) {
-    if (error instanceof Error && "code" in error && error.code === "ENOENT") return undefined
+    if (isMissing(error)) return undefined
     throw error
   }
 }

@@ -5,6 +5,7 @@ import { hostname } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { Refusal } from "../Refusal.ts"
+import { isMissing } from "./isMissing.ts"
 import { writeFlushed } from "./replaceFile.ts"
 
 interface Holder {
@@ -124,7 +125,7 @@ async function isAtWork(path: string, { renewal, patience, longAgo }: Times): Pr
 /** Undefined when it is gone, or was never finished. */
 async function read(path: string): Promise<Holder | undefined> {
   const text = await readFile(path, "utf8").catch(error => {
-    if (error instanceof Error && "code" in error && error.code === "ENOENT") return ""
+    if (isMissing(error)) return ""
     throw error
   })
   return text === "" ? undefined : JSON.parse(text)

@@ -11,6 +11,7 @@ import type { Access } from "./Access.ts"
 import { download } from "./download.ts"
 import { figuresOf } from "./figuresOf.ts"
 import type { ImportQueue } from "./ImportQueue.ts"
+import { isMissing } from "./isMissing.ts"
 import { lastSegment } from "./names.ts"
 import { OntologyHeader } from "./OntologyHeader.ts"
 import type { OpenOntologies } from "./OpenOntologies.ts"
@@ -291,6 +292,6 @@ function fileNameIn(iri: Iri): string {
 
 function reasonOf(error: unknown): string {
   if (error instanceof Refusal) return error.message
-  if (error instanceof Error && "code" in error && error.code === "ENOENT") return "The file does not exist."
+  if (isMissing(error)) return "The file does not exist."
   return "Its content could not be read."
 }

@@ -2,6 +2,7 @@ import { createHash } from "node:crypto"
 import { mkdir, readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
 import type { LastOpenedRecord, SyncMode } from "../../protocol/routes/personal.ts"
+import { isMissing } from "./isMissing.ts"
 import { replaceFile } from "./replaceFile.ts"
 import { Turns } from "./Turns.ts"
 import type { User } from "./User.ts"
@@ -27,9 +28,8 @@ export class PersonalNotes {
     try {
       return JSON.parse(await readFile(this.#path(user), "utf8"))
     } catch (error) {
-      const isMissing = error instanceof Error && "code" in error && error.code === "ENOENT"
       // Damaged notes are no reason to refuse new ones.
-      if (isMissing || error instanceof SyntaxError) return {}
+      if (isMissing(error) || error instanceof SyntaxError) return {}
       throw error
     }
   }

@@ -2,6 +2,7 @@ import { mkdir, readdir } from "node:fs/promises"
 import { join } from "node:path"
 import { Refusal } from "../Refusal.ts"
 import { syncFolder } from "./AppendLog.ts"
+import { isMissing } from "./isMissing.ts"
 import { readRecord } from "./readRecord.ts"
 import { replaceFile } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
@@ -68,7 +69,7 @@ export class PullRequests {
 
 async function readAll(folder: string): Promise<Map<string, PullRequestRecord>> {
   const names = await readdir(folder).catch(error => {
-    if (error instanceof Error && "code" in error && error.code === "ENOENT") return []
+    if (isMissing(error)) return []
     throw error
   })
   const records = await Promise.all(

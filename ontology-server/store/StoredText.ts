@@ -12,6 +12,7 @@ import { differenceFrom } from "../texts/readBack.ts"
 import { applyEdits, opposite, type TextEdit, textEdit } from "../texts/TextEdit.ts"
 import type { BodyPosition } from "./AppendLog.ts"
 import { untouched } from "./ChangeHistory.ts"
+import { isMissing } from "./isMissing.ts"
 import { replaceFile } from "./replaceFile.ts"
 
 /** A text of the file, and which change sets it holds. Both are short signs of much longer things. */
@@ -205,10 +206,14 @@ export class StoredText {
   async read(): Promise<{ readonly text: Buffer; readonly since: ChangesSince }> {
     const since = this.#since
     const bytes = await readFile(this.#typed ?? this.#path).catch(error => {
-      if (since === this.#since) throw error
+      if (since === this.#since && !isMissing(error)) throw error
     })
     // A save may have come in between.
-    return bytes && since === this.#since ? { text: inUtf8(bytes), since } : this.read()
+    if (since !== this.#since) return this.read()
+    if (bytes) return { text: inUtf8(bytes), since }
+    // Somebody has deleted the file.
+    const sinceNow = this.#ontology.changesFromNow()
+    return { text: inUtf8(await writeOntology(this.#ontology, this.#format)), since: sinceNow }
   }
 
   /** What a save would write now. `begin` is called at the moment whose state that is. */
@@ -222,7 +227,9 @@ export class StoredText {
   }
 
   async #next(begin: () => void) {
-    const file = await readExisting(this.#path)
+    const file = await readFile(this.#path).catch(error => {
+      if (!isMissing(error)) throw error
+    })
     if (!file && this.#typed === undefined)
       return { stored: Buffer.alloc(0), ...(await this.#replaceLost(begin)) }
     // A text in another encoding is in UTF-8 from now on.
@@ -338,15 +345,6 @@ export class StoredText {
 }
 
 type Attempt = Promise<{ readonly moment: Moment; readonly made: NewText } | undefined>
-
-async function readExisting(path: string): Promise<Buffer | undefined> {
-  try {
-    return await readFile(path)
-  } catch (error) {
-    if (error instanceof Error && "code" in error && error.code === "ENOENT") return undefined
-    throw error
-  }
-}
 
 function signOf(text: Uint8Array): string {
   return `${text.length}-${crc32(text).toString(36)}`
