@@ -32,8 +32,5 @@ export function listOf<Item>(check: Check<Item>): Check<readonly Item[]> {
 /** Further fields do no harm. */
 export function recordOf<Fields extends object>(checks: FieldChecks<Fields>): Check<Fields> {
   const each = Object.entries<Check<unknown>>(checks)
-  return (value): value is Fields =>
-    typeof value === "object" &&
-    value !== null &&
-    each.every(([name, check]) => check(Reflect.get(value, name)))
+  return (value): value is Fields => isRecord(value) && each.every(([name, check]) => check(value[name]))
 }
