@@ -4,6 +4,7 @@ import { readManchester } from "../owl/readManchester.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { changeFrames } from "./changeFrames.ts"
 import type { TextRange } from "./comments.ts"
+import { lineEndOf } from "./lineEndOf.ts"
 import {
   findFrames,
   isUndeclared,
@@ -50,7 +51,7 @@ export class ManchesterText implements BlockText {
   constructor(bytes: Buffer, frames: ManchesterFrames) {
     this.bytes = bytes
     this.frames = frames
-    this.lineEnd = bytes[bytes.indexOf(10) - 1] === 13 ? "\r\n" : "\n"
+    this.lineEnd = lineEndOf(bytes)
     const declared = this.#withKeyword("Prefix:").flatMap(index => {
       const prefix = this.prefixAt(index)
       return prefix ? [prefix] : []

@@ -11,6 +11,7 @@ import { tagOrder } from "../owl/writeObo.ts"
 import { atOnce } from "../timeSlices.ts"
 import { type CommentStyle, rangeWithComments, type TextRange } from "./comments.ts"
 import { openFunctional } from "./functionalText.ts"
+import { lineEndOf } from "./lineEndOf.ts"
 import { touching } from "./mentioning.ts"
 import { neighboursOf } from "./neighboursOf.ts"
 import {
@@ -77,7 +78,7 @@ class OboText implements BlockText {
     this.#header = this.#textOf(this.#headerLines.filter(({ tag }) => tag !== wholeAxiomTag))
     this.#relations = relationsIn(bytes, stanzas)
     this.#names = namesIn(this.#contextOf(-1))
-    this.#lineEnd = bytes[bytes.indexOf(10) - 1] === 13 ? "\r\n" : "\n"
+    this.#lineEnd = lineEndOf(bytes)
     this.#hasShortIds = stanzas.ids.some(
       id => id !== "" && !id.includes(":") && this.#names.idOf(this.#names.iriOf(id)) !== id,
     )
@@ -129,7 +130,8 @@ class OboText implements BlockText {
       const line = this.#bytes.toString("latin1", start, place)
       const end = place + Buffer.byteLength(old)
       const tag = /^([\w-]+):/.exec(line)?.[1] ?? ""
-      const isWhole = /\s$/.test(line) && /^(?:\s|$)/.test(this.#bytes.toString("latin1", end, end + 1))
+      const isWhole =
+        /[ \t]$/.test(line) && /^(?:[ \t\r\n]|$)/.test(this.#bytes.toString("latin1", end, end + 1))
       // Neither in a comment nor in a text.
       const isOpen = !/\s!/.test(line) && (line.match(/"/g)?.length ?? 0) % 2 === 0
       if (naming.has(tag) && isWhole && isOpen) yield { at: place, removed: old, added: id }

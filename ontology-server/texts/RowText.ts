@@ -2,7 +2,8 @@ import type { Axiom, Iri } from "../owl/axioms.ts"
 import { subjectIn } from "../owl/entityBlocks.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { changeRows } from "./changeRows.ts"
-import type { TextRange } from "./comments.ts"
+import { type TextRange, withTrail } from "./comments.ts"
+import { lineEndOf } from "./lineEndOf.ts"
 import { mentioning, touching } from "./mentioning.ts"
 import { readInOrder } from "./readInOrder.ts"
 import type { BlockText, TextBlock, TextDifference, TextExcerpt } from "./TextBlock.ts"
@@ -67,7 +68,7 @@ export class RowText implements BlockText {
   constructor(bytes: Buffer, format: RowFormat) {
     this.bytes = bytes
     this.format = format
-    this.lineEnd = bytes[bytes.indexOf(10) - 1] === 13 ? "\r\n" : "\n"
+    this.lineEnd = lineEndOf(bytes)
   }
 
   blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[] {
@@ -138,9 +139,7 @@ export class RowText implements BlockText {
   }
 
   endOfTrail(end: number): number {
-    const lineEnd = this.bytes.indexOf(10, end)
-    const rest = this.text(end, lineEnd < 0 ? this.bytes.length : lineEnd).trimEnd()
-    return this.format.isComment(rest) ? end + Buffer.byteLength(rest) : end
+    return withTrail(this.bytes, end, this.format.isComment)
   }
 
   /** With a letter for each byte. */

@@ -1,4 +1,4 @@
-import { type CommentStyle, ownCommentStart } from "./comments.ts"
+import { type CommentStyle, ownCommentStart, withoutSpaceBehind } from "./comments.ts"
 
 /** A value with all that stands around it. The letters of these texts are the bytes of the file. */
 export interface SentenceValue {
@@ -81,7 +81,7 @@ export function without(sentence: Sentence, cut: ReadonlySet<SentenceValue>, sig
     if (values.length === 0) {
       if (verbs.length === 0 && verb.lead.trim() === "") firstLead ||= verb.lead
       const others = verb.lead.slice(0, ownCommentStart(verb.lead, anyComment))
-      if (others.includes("#")) stray += others.trimEnd()
+      if (others.includes("#")) stray += withoutSpaceBehind(others)
       continue
     }
     const [first] = values

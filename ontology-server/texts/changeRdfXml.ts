@@ -3,7 +3,7 @@ import type { Ontology } from "../owl/Ontology.ts"
 import type { RdfProperty, RdfValue } from "../owl/rdfOfAxiom.ts"
 import { rdf } from "../owl/vocabulary.ts"
 import { attributeText } from "../owl/xmlText.ts"
-import { rangeWithComments, spaceLike } from "./comments.ts"
+import { rangeWithComments, spaceLike, withTrail } from "./comments.ts"
 import { editTags } from "./editWords.ts"
 import { isDeclared } from "./isDeclared.ts"
 import type { RdfPlan } from "./planRdf.ts"
@@ -149,11 +149,8 @@ export function changeRdfXml(
     return /^[ \t]*/.exec(bytes.toString("latin1", line, place))![0]
   }
 
-  /** A comment on the same line belongs to what stands before it. */
   function endOfTrail(end: number): number {
-    const lineFeed = bytes.indexOf(10, end)
-    const rest = bytes.toString("latin1", end, lineFeed < 0 ? bytes.length : lineFeed).trimEnd()
-    return xmlComments.isComment(rest) ? end + rest.length : end
+    return withTrail(bytes, end, xmlComments.isComment)
   }
 
   function changeRoot(): void {

@@ -19,6 +19,18 @@ export function ownCommentStart(space: string, { isComment, names }: CommentStyl
   return lines.slice(0, first).reduce((length, line) => length + line.length + 1, 0)
 }
 
+/** For texts with a letter for each byte: what else looks like a blank there is the second half of a letter such as "à". */
+export function withoutSpaceBehind(text: string): string {
+  return text.replace(/[ \t\r\n]+$/, "")
+}
+
+/** A comment on the same line belongs to what stands before it. */
+export function withTrail(bytes: Buffer, end: number, isComment: CommentStyle["isComment"]): number {
+  const lineFeed = bytes.indexOf(10, end)
+  const rest = bytes.toString("utf8", end, lineFeed < 0 ? bytes.length : lineFeed).trimEnd()
+  return isComment(rest) ? end + Buffer.byteLength(rest) : end
+}
+
 export interface TextRange {
   readonly start: number
   readonly end: number
@@ -37,7 +49,7 @@ export function rangeWithComments(
   const isFirst = space.length === start
   // Something else stands on the same line.
   if (!space.includes("\n") && !isFirst) return { start: start - /[ \t]*$/.exec(space)![0].length, end }
-  const above = space.slice(0, ownCommentStart(space, style)).trimEnd()
+  const above = withoutSpaceBehind(space.slice(0, ownCommentStart(space, style)))
   const from = start - space.length + above.length
   let to = end
   if (from === 0) while (to < bytes.length && bytes[to]! <= 32) to++
@@ -47,7 +59,7 @@ export function rangeWithComments(
 /** The space in front of a new block that comes behind another one, with the same kind of title. */
 export function spaceLike(space: string, style: CommentStyle, titleLike: (title: string) => string): string {
   const start = ownCommentStart(space, style)
-  const above = /\s*$/.exec(space.slice(0, start))![0]
+  const above = space.slice(withoutSpaceBehind(space.slice(0, start)).length, start)
   const lines = space.slice(start).split("\n")
   const title = lines.findIndex(line => style.names(line))
   const gap = above === "" ? "\n" : above

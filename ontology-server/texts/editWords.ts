@@ -1,6 +1,6 @@
 /** Names, texts in quotes, signs and comments of Turtle, Manchester and functional syntax. */
 const words =
-  /#[^\r\n]*|"""[\s\S]*?"""|'''[\s\S]*?'''|"(?:[^"\\]|\\.)*"|'(?:[^'\\\r\n]|\\.)*'|<[^<>\s]*>|[()[\]{},;]|(?:\\.|[^\s()[\]{},;"<>\\])+|\S/gs
+  /#[^\r\n]*|"""[\s\S]*?"""|'''[\s\S]*?'''|"(?:[^"\\]|\\.)*"|'(?:[^'\\\r\n]|\\.)*'|<[^<> \t\r\n]*>|[()[\]{},;]|(?:\\.|[^ \t\r\n()[\]{},;"<>\\])+|\S/gs
 /** Tags, the innermost with their texts, and comments. */
 const tags = /<!--[\s\S]*?-->|<\/[^>]*>|<(?:"[^"]*"|'[^']*'|[^"'>])*>(?:(?<!\/>)[^<]*(?=<\/))?/g
 

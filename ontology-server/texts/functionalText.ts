@@ -9,7 +9,8 @@ import type { TextPatcher } from "./TextBlock.ts"
 
 const rowsAtOnce = 2000
 const prefixLine = /Prefix\s*\(\s*([^\s:=]*):?\s*=\s*<([^>]*)>\s*\)/y
-const name = /<[^<>\s]*>|"(?:[^"\\]|\\.)*"|#[^\n]*|[^\s()[\]{},"<>=^@#]+/gs
+/** With a letter for each byte: what else looks like a blank there is half a letter. */
+const name = /<[^<> \t\r\n]*>|"(?:[^"\\]|\\.)*"|#[^\n]*|[^ \t\r\n()[\]{},"<>=^@#]+/gs
 const title = /^#+\s*(?:[A-Z][A-Za-z ]*:\s*)?(<[^<>\s]*>|[^\s()]*:[^\s()]*)(\s*\(.*\))?\s*$/
 
 export const openFunctional: TextPatcher = function* (bytes) {
@@ -114,7 +115,7 @@ function endOfHead(bytes: Buffer, start: number): number {
     const place = skipSpace(bytes, end)
     if (bytes[place] === LESS) end = bytes.indexOf(GREATER, place) + 1
     else {
-      const word = /^[^\s()[\]{},"<>=^@#]*:[^\s()[\]{},"<>=^@#]*(?![^\s)])/.exec(
+      const word = /^[^ \t\r\n()[\]{},"<>=^@#]*:[^ \t\r\n()[\]{},"<>=^@#]*(?![^ \t\r\n)])/.exec(
         bytes.toString("latin1", place, place + 500),
       )
       if (!word) break

@@ -85,7 +85,7 @@ export function* findFrames(bytes: Buffer): Steps<ManchesterFrames> {
   }
 }
 
-const iri = /<[^\s<>"{}|^`\\]*>/y
+const iri = /<[^ \t\r\n<>"{}|^`\\]*>/y
 
 function endOfToken(bytes: Buffer, start: number): number {
   const code = bytes[start]!

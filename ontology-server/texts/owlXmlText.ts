@@ -5,6 +5,7 @@ import { axiomElement } from "../owl/writeOwlXml.ts"
 import { attributeText, elementText } from "../owl/xmlText.ts"
 import type { TextRange } from "./comments.ts"
 import { editTags } from "./editWords.ts"
+import { lineEndOf } from "./lineEndOf.ts"
 import { NameScope } from "./NameScope.ts"
 import { type NamePlace, type RowFormat, type Rows, RowText } from "./RowText.ts"
 import type { TextPatcher } from "./TextBlock.ts"
@@ -66,7 +67,7 @@ function owlXmlFormat(
 
   const [, outer = "", inner = "    "] = /\n([ \t]*)<[\w:]+>\r?\n([ \t]*)</.exec(example) ?? []
   const step = inner.slice(outer.length) || "    "
-  const lineEnd = bytes[bytes.indexOf(10) - 1] === 13 ? "\r\n" : "\n"
+  const lineEnd = lineEndOf(bytes)
 
   const attributeOf = (iri: Iri): string => {
     const relative = usesRelative && base !== "" && iri.startsWith(base) ? iri.slice(base.length) : ""

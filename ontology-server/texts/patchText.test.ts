@@ -523,7 +523,8 @@ test("RDF/XML: a name that is no word of XML stands where any may", () => {
 })
 
 test("CRLF files keep their line ends", () => {
-  const added: Axiom[] = [isClass("Cake"), below("Cake", x("Food"))]
+  const prefix: Axiom = { type: "Prefix", prefix: "more", namespace: "http://x.org/more#" }
+  const added: Axiom[] = [isClass("Cake"), below("Cake", x("Food")), prefix]
   for (const [format, text] of [
     ["turtle", turtle],
     ["owlxml", owlXml],
@@ -533,6 +534,20 @@ test("CRLF files keep their line ends", () => {
     expect(patched(text.replaceAll("\n", "\r\n"), format, () => ({ added }))).toBe(
       patched(text, format, () => ({ added }))?.replaceAll("\n", "\r\n"),
     )
+})
+
+test.each<[OntologyFormat, head: string, comment: string, declaration: string, foot: string]>([
+  ["turtle", turtle, "# voilà", `<${x("Là")}> a owl:Class .`, ""],
+  ["functional", "Ontology(\n", "# voilà", `Declaration(Class(<${x("Là")}>))`, ")\n"],
+  ["manchester", "Ontology:\n", "# voilà", `Class: <${x("Là")}>`, ""],
+  ["obo", "ontology: x\n", "! voilà", `[Term]\nid: ${x("Là")}`, ""],
+])("letters that end like a blank stay whole in %s", (format, head, comment, declaration, foot) => {
+  const text = `${head}\n${comment}\n\n${declaration}\n${foot}`
+  const more = patched(text, format, () => ({ added: [isClass("Lb")] }))
+  expect(more).toContain(`${comment}\n\n${declaration}\n`)
+  expect(more).not.toMatch(/[\u00A0\uFFFD]/)
+  const change: Change = ontology => ({ removed: naming(ontology, "Là") })
+  expect(patched(text, format, change)).toBe(`${head}\n${comment}\n${foot}`)
 })
 
 test("Turtle: a renamed class keeps all that is said about it, however it is written", () => {
@@ -808,13 +823,13 @@ const drinks: Partial<Record<OntologyFormat, string>> = {
   turtle: `@prefix : <x:> . @prefix owl: <http://www.w3.org/2002/07/owl#> .
 :D owl:equivalentClass [ a owl:Class ; owl:unionOf (
   :A   # hot
-  :B   # strong
+  :Bà   # strong
   :C ) ] .
 `,
   functional: `Prefix(:=<x:>) Ontology(
 EquivalentClasses(:D ObjectUnionOf(
   :A   # hot
-  :B   # strong
+  :Bà   # strong
   :C )))
 `,
   manchester: `Prefix: : <x:>
@@ -822,17 +837,17 @@ Ontology:
 Class: :D
   EquivalentTo:
   :A   # hot
-  or :B   # strong
+  or :Bà   # strong
   or :C
 Class: :A
-Class: :B
+Class: :Bà
 Class: :C
 Class: :E
 `,
   owlxml: `<Ontology xmlns="http://www.w3.org/2002/07/owl#">
   <EquivalentClasses><Class IRI="x:D"/><ObjectUnionOf>
   <Class IRI="x:A"/>   <!-- hot -->
-  <Class IRI="x:B"/>   <!-- strong -->
+  <Class IRI="x:Bà"/>   <!-- strong -->
   <Class IRI="x:C"/> </ObjectUnionOf></EquivalentClasses>
 </Ontology>
 `,
@@ -844,7 +859,7 @@ test.each(Object.entries(drinks))(
     const changedTo = (expected: string) =>
       patched(text, format, ontology => differenceOf(ontology, parseOntology(expected, format).ontology))
     for (const other of ["A", "B", "C"]) {
-      const expected = text.replace(new RegExp(`(:)${other}`), "$1E")
+      const expected = text.replace(new RegExp(`(:)${other}à?`), "$1E")
       expect(changedTo(expected)).toBe(expected)
     }
     const [strong] = /.*strong.*\n/.exec(text)!

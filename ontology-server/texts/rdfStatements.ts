@@ -5,6 +5,7 @@ import { rdfOfAxiom } from "../owl/rdfOfAxiom.ts"
 import { type RdfResource, rdfResources } from "../owl/rdfResources.ts"
 import { owl, rdf, swrl } from "../owl/vocabulary.ts"
 import type { TextDifference } from "./TextBlock.ts"
+import type { TurtleIndex } from "./TurtleIndex.ts"
 
 /**
  * RDF tells an axiom with annotations in two places: by its own statement, for which the number without annotations stands
@@ -66,6 +67,20 @@ export function headerOf(ontology: Ontology): AxiomOf<"OntologyIri"> | undefined
   if (ontology.count("OntologyIri") === 0) return undefined
   const [header] = ontology.axioms("OntologyIri")
   return header
+}
+
+/**
+ * The numbers of what a text says about names, some of it about nameless nodes. The header is always read: it is no entity.
+ */
+export function findAbout(
+  index: Pick<TurtleIndex, "about" | "namelessWith" | "withNodes">,
+  names: ReadonlySet<Iri>,
+  ontology: Ontology,
+): number[] {
+  const header = headerOf(ontology)
+  const subjects = index.about(header ? new Set([...names, header.iri]) : names)
+  const nameless = index.namelessWith(header ? names : new Set([...names, owl("Ontology")]))
+  return index.withNodes([...subjects, ...nameless])
 }
 
 /** What an ontology was called, "" without a name, and what it is called now; undefined when that is the same. */

@@ -5,10 +5,11 @@ import { owl, rdf } from "../owl/vocabulary.ts"
 import { isXmlName } from "../owl/xmlText.ts"
 import { changeRdfXml } from "./changeRdfXml.ts"
 import type { CommentStyle, TextRange } from "./comments.ts"
+import { lineEndOf } from "./lineEndOf.ts"
 import { lastUpTo, touching } from "./mentioning.ts"
 import { planRdf, type RdfPiece, type RdfStatement } from "./planRdf.ts"
 import { RdfXmlIndex, type XmlNamePlace } from "./RdfXmlIndex.ts"
-import { headerOf, rdfDifference, renamedHeader } from "./rdfStatements.ts"
+import { findAbout, rdfDifference, renamedHeader } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
 import type { BlockText, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
@@ -35,7 +36,7 @@ export class RdfXmlText implements BlockText {
   constructor(index: RdfXmlIndex) {
     const { bytes } = index
     this.index = index
-    this.lineEnd = bytes[bytes.indexOf(10) - 1] === 13 ? "\r\n" : "\n"
+    this.lineEnd = lineEndOf(bytes)
     this.layout = new XmlLayout(index, this.lineEnd)
   }
 
@@ -49,7 +50,7 @@ export class RdfXmlText implements BlockText {
 
   blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[] {
     const { starts, ends } = this.index.elements
-    const wanted = "has" in which ? this.#about(which, ontology) : touching(starts, ends, which)
+    const wanted = "has" in which ? findAbout(this.index, which, ontology) : touching(starts, ends, which)
     return this.#read(wanted, ontology).map(({ start, end, iri, pieces, open, children }) => {
       const ranges = iri === "" ? [{ start, end }] : [open, ...children]
       return {
@@ -122,7 +123,7 @@ export class RdfXmlText implements BlockText {
     others: ReadonlySet<Iri>,
     ontology: Ontology,
   ): TextExcerpt {
-    const elements = new Set([...this.#about(which, ontology), ...this.index.about(others)])
+    const elements = new Set([...findAbout(this.index, which, ontology), ...this.index.about(others)])
     const before: Buffer[] = []
     const after: Buffer[] = []
     for (const { start, end, inside } of rangesWith(
@@ -139,7 +140,7 @@ export class RdfXmlText implements BlockText {
   edit(difference: TextDifference, which: ReadonlySet<Iri>, ontology: Ontology): TextEdit[] {
     const header = this.#renameHeader(difference, ontology)
     if (header.length > 0) return header
-    const elements = this.#read(this.#about(which, ontology), ontology)
+    const elements = this.#read(findAbout(this.index, which, ontology), ontology)
     const { count } = this.index
     const lastAbout = (isWanted: (name: Iri) => boolean) => this.index.lastAbout(isWanted)
     const plan = planRdf(elements, ontology, rdfDifference(ontology, difference), { count, lastAbout })
@@ -159,14 +160,6 @@ export class RdfXmlText implements BlockText {
   commentStyle(subject: Iri): CommentStyle {
     const { isComment, textOf } = xmlComments
     return { isComment, names: line => subject !== "" && isComment(line) && textOf(line) === subject }
-  }
-
-  /** What a text says about names may stand in elements about nameless nodes. The header is always read: it is no entity. */
-  #about(names: ReadonlySet<Iri>, ontology: Ontology): number[] {
-    const header = headerOf(ontology)
-    const subjects = this.index.about(header ? new Set([...names, header.iri]) : names)
-    const nameless = this.index.namelessWith(header ? names : new Set([...names, owl("Ontology")]))
-    return this.index.withNodes([...subjects, ...nameless])
   }
 
   #document(parts: readonly Buffer[]): Buffer {

@@ -2,6 +2,7 @@ import type { AxiomOf } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import type { TextRange } from "./comments.ts"
 import { isDeclared } from "./isDeclared.ts"
+import { lineEndOf } from "./lineEndOf.ts"
 import { endOfTrail } from "./parseSentence.ts"
 import { type TextEdit, textEdit } from "./TextEdit.ts"
 
@@ -30,6 +31,7 @@ export function changePrefixes(
         return prefix === undefined ? [] : [{ ...range, prefix }]
       })
   const last = known.at(-1)
+  const lineEnd = lineEndOf(bytes)
   const write = ({ prefix, namespace }: AxiomOf<"Prefix">, like: Declaration | undefined) => {
     if (isFlat) return `# @prefix ${prefix}: <${namespace}> .`
     if (!like) return `@prefix ${prefix}: <${namespace}> .`
@@ -40,14 +42,14 @@ export function changePrefixes(
     if (ontology.has(axiom)) {
       if (own) return [textEdit(own.start, text(own), write(axiom, own))]
       return last
-        ? [{ at: endOfTrail(bytes, last.end), removed: "", added: `\n${write(axiom, last)}` }]
-        : [{ at: 0, removed: "", added: `${write(axiom, undefined)}\n` }]
+        ? [{ at: endOfTrail(bytes, last.end), removed: "", added: lineEnd + write(axiom, last) }]
+        : [{ at: 0, removed: "", added: write(axiom, undefined) + lineEnd }]
     }
     if (!own || isDeclared(axiom.prefix, ontology)) return []
     const trailEnd = endOfTrail(bytes, own.end)
-    const lineEnd = bytes.indexOf(10, trailEnd) + 1 || bytes.length
-    const isAlone = bytes.toString("latin1", trailEnd, lineEnd).trim() === ""
-    const end = isAlone ? lineEnd : trailEnd
+    const nextLine = bytes.indexOf(10, trailEnd) + 1 || bytes.length
+    const isAlone = bytes.toString("latin1", trailEnd, nextLine).trim() === ""
+    const end = isAlone ? nextLine : trailEnd
     return [{ at: own.start, removed: text({ start: own.start, end }), added: "" }]
   })
 }

@@ -7,11 +7,12 @@ import { owl, rdf } from "../owl/vocabulary.ts"
 import { tripleLine } from "../owl/writeNTriples.ts"
 import { changeTurtle } from "./changeTurtle.ts"
 import { type CommentStyle, ownCommentStart, type TextRange } from "./comments.ts"
+import { lineEndOf } from "./lineEndOf.ts"
 import { lastUpTo } from "./mentioning.ts"
 import type { NameScope } from "./NameScope.ts"
 import { parseSentence } from "./parseSentence.ts"
 import { planRdf, type RdfStatement } from "./planRdf.ts"
-import { headerOf, rdfDifference, renamedHeader } from "./rdfStatements.ts"
+import { findAbout, rdfDifference, renamedHeader } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
 import type { Sentence } from "./Sentence.ts"
 import type { BlockText, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
@@ -40,7 +41,7 @@ export class TurtleText implements BlockText {
     const { bytes } = index
     this.isFlat = isFlat
     this.index = index
-    this.#lineEnd = bytes[bytes.indexOf(10) - 1] === 13 ? "\r\n" : "\n"
+    this.#lineEnd = lineEndOf(bytes)
   }
 
   get bytes(): Buffer {
@@ -53,7 +54,7 @@ export class TurtleText implements BlockText {
   }
 
   blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[] {
-    const wanted = "has" in which ? this.#about(which, ontology) : this.index.touching(which)
+    const wanted = "has" in which ? findAbout(this.index, which, ontology) : this.index.touching(which)
     return this.#read(wanted, ontology).map(({ start, end, iri, verbs, pieces }) => {
       const ranges = iri === "" ? [{ start, end }] : verbs.flatMap(({ values }) => values)
       return {
@@ -72,7 +73,7 @@ export class TurtleText implements BlockText {
   edit(difference: TextDifference, which: ReadonlySet<Iri>, ontology: Ontology): TextEdit[] {
     const header = this.#renameHeader(difference, ontology)
     if (header.length > 0) return header
-    const sentences = this.#read(this.#about(which, ontology), ontology)
+    const sentences = this.#read(findAbout(this.index, which, ontology), ontology)
     const { isFlat, index } = this
     const plan = planRdf(sentences, ontology, rdfDifference(ontology, difference), {
       isFlat,
@@ -117,7 +118,7 @@ export class TurtleText implements BlockText {
     ontology: Ontology,
   ): TextExcerpt {
     const { index, bytes } = this
-    const statements = new Set([...this.#about(which, ontology), ...index.about(others)])
+    const statements = new Set([...findAbout(this.index, which, ontology), ...index.about(others)])
     const ranges = [...statements].map(each => ({ start: index.startOf(each), end: index.endOf(each) }))
     const before: Buffer[] = []
     const after: Buffer[] = []
@@ -191,14 +192,6 @@ export class TurtleText implements BlockText {
 
   flatStatement(resource: RdfResource): string {
     return [...flatTriples(resource)].map(triple => this.#lineEnd + bytesOf(tripleLine(triple))).join("")
-  }
-
-  /** What a text says about names may stand in statements about nameless nodes. The header is always read: it is no entity. */
-  #about(names: ReadonlySet<Iri>, ontology: Ontology): number[] {
-    const header = headerOf(ontology)
-    const subjects = this.index.about(header ? new Set([...names, header.iri]) : names)
-    const nameless = this.index.namelessWith(header ? names : new Set([...names, owl("Ontology")]))
-    return this.index.withNodes([...subjects, ...nameless])
   }
 
   #read(indexes: readonly number[], ontology: Ontology): ReadSentence[] {
