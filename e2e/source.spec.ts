@@ -134,6 +134,14 @@ test("a source of many lines is edited anywhere, also where the field does not r
   const after = (await stored()).split("\n")
   expect(after.filter(text => !before.includes(text))).toEqual([":Last a owl:Class ."])
   expect(after.length).toBe(count + 1)
+
+  // A context menu keeps the end of the press that opened it.
+  await expect(line(":Last a owl:Class .")).toBeVisible()
+  const view = page.getByRole("region", { name: "Source" })
+  await view.hover()
+  await page.mouse.down({ button: "right" })
+  await view.evaluate(element => element.scrollTo(0, 20_000))
+  await expect(line(":Last a owl:Class .")).toBeHidden()
 })
 
 /** Opens the project's file and its Turtle source. */

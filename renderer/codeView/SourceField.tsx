@@ -286,12 +286,11 @@ export function SourceField({
     onRelease()
   })
   useEffect(() => {
-    // The pointer may have left the field by then.
-    window.addEventListener("pointerup", release)
-    window.addEventListener("pointercancel", release)
+    // The pointer may have left the field by then, and a context menu may keep its end to itself.
+    const ends = ["pointerup", "pointercancel", "contextmenu"]
+    for (const event of ends) window.addEventListener(event, release)
     return () => {
-      window.removeEventListener("pointerup", release)
-      window.removeEventListener("pointercancel", release)
+      for (const event of ends) window.removeEventListener(event, release)
     }
   }, [])
 
