@@ -277,8 +277,8 @@ export class Reasoner implements Classified {
     const { outside } = this.#knowledge
     if (isComplete && outside.length === 0 && !concepts.isCut && concepts.doubts.size === 0)
       return { ...placeQuery(this, possible, isIn), isComplete }
-    this.#cases ??= new Cases(this.#axioms(), this)
-    const place = this.#cases.place(expression, isIn)
+    // A query's own "either … or" would make all later ones slower.
+    const place = new Cases(this.#axioms(), this).place(expression, isIn)
     const above = place.above?.flatMap(index => [...listAt(this.order, index)])
     const alsoAbove = above?.map(index => this.classes.concepts[index]!) ?? []
     const alsoIn = new Set([
