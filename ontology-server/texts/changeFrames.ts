@@ -95,7 +95,9 @@ export function changeFrames(
       const keyword = keywords[index]!
       const iri = kindByKeyword[keyword] && names[index] !== "" ? (text.resolve(names[index]!) ?? "") : ""
       const end = ends[index]!
-      return { ...parseFrame(bytes, start, end), text: bytes.toString("latin1", start, end), keyword, iri }
+      const frame = parseFrame(bytes, start, end)
+      const subject = frame.subject.replace("\n", text.lineEnd)
+      return { ...frame, subject, text: bytes.toString("latin1", start, end), keyword, iri }
     })
   }
 

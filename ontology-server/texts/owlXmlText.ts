@@ -90,12 +90,12 @@ function owlXmlFormat(
       const names: NamePlace[] = []
       const text = bytes.toString("latin1", start, end)
       const iriOf = (name: string, written: string) => {
-        const value = entities.resolve(Buffer.from(written, "latin1").toString())
+        const value = entities.resolve(Buffer.from(written, "latin1").toString().trim())
         return /^abb/i.test(name) ? scope.resolve(value) : resolve(value)
       }
       for (const { 0: whole, 1: element, 2: value = "", index } of text.matchAll(tag)) {
         const place = { start: start + index, end: start + index + whole.length }
-        if (element) names.push({ ...place, iri: iriOf(element, value.trim()) ?? "", rename: elementOf })
+        if (element) names.push({ ...place, iri: iriOf(element, value) ?? "", rename: elementOf })
         else if (!whole.startsWith("<!"))
           for (const { 0: attribute, 1: name = "", 2: one, 3: other, index: at } of whole.matchAll(
             nameAttribute,

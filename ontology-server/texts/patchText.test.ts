@@ -524,7 +524,7 @@ test("RDF/XML: a name that is no word of XML stands where any may", () => {
 
 test("CRLF files keep their line ends", () => {
   const prefix: Axiom = { type: "Prefix", prefix: "more", namespace: "http://x.org/more#" }
-  const added: Axiom[] = [isClass("Cake"), below("Cake", x("Food")), prefix]
+  const added: Axiom[] = [isClass("Cake"), below("Cake", x("Food")), below("Cake", x("Unknown")), prefix]
   for (const [format, text] of [
     ["turtle", turtle],
     ["owlxml", owlXml],
@@ -541,6 +541,13 @@ test.each<[OntologyFormat, head: string, comment: string, declaration: string, f
   ["functional", "Ontology(\n", "# voilà", `Declaration(Class(<${x("Là")}>))`, ")\n"],
   ["manchester", "Ontology:\n", "# voilà", `Class: <${x("Là")}>`, ""],
   ["obo", "ontology: x\n", "! voilà", `[Term]\nid: ${x("Là")}`, ""],
+  [
+    "owlxml",
+    '<Ontology xmlns="http://www.w3.org/2002/07/owl#">\n',
+    "<!-- voilà -->",
+    `<AnnotationAssertion><AnnotationProperty IRI="${x("has")}"/><IRI>${x("Là")}</IRI><Literal>à</Literal></AnnotationAssertion>`,
+    "</Ontology>\n",
+  ],
 ])("letters that end like a blank stay whole in %s", (format, head, comment, declaration, foot) => {
   const text = `${head}\n${comment}\n\n${declaration}\n${foot}`
   const more = patched(text, format, () => ({ added: [isClass("Lb")] }))
