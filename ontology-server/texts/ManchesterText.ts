@@ -117,9 +117,8 @@ export class ManchesterText implements BlockText {
     return found ? [found[1]!, found[2]!] : undefined
   }
 
-  /** With a letter for each byte. */
   spaceBefore(index: number): string {
-    return this.bytes.toString("latin1", this.frames.ends[index - 1] ?? 0, this.frames.starts[index])
+    return this.bytes.toString("utf8", this.frames.ends[index - 1] ?? 0, this.frames.starts[index])
   }
 
   /** The frames of the ontology itself and all that name one of these. */

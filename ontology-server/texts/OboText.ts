@@ -315,7 +315,7 @@ class OboText implements BlockText {
 
   /** From the end of the last line that says something. */
   #spaceBefore(start: number): string {
-    const text = this.#bytes.toString("latin1", Math.max(0, start - 20_000), start)
+    const text = this.#bytes.toString("utf8", Math.max(0, start - 20_000), start)
     return /(?:\r?\n[ \t]*(?:![^\n]*)?)*$/.exec(text)![0]
   }
 

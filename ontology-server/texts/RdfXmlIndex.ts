@@ -18,7 +18,7 @@ export interface XmlNamePlace extends TextRange {
 const namingAttribute = /(?<=\s)([\w.-]+:)?(about|ID|nodeID|resource|datatype)(\s*=\s*)("[^"]*"|'[^']*')/g
 /** What an element is about. */
 const describing = /\s(?:[\w.-]+:)?(about|ID|nodeID)\s*=\s*(?:"[^"]*"|'[^']*')/
-const nameLike = /"[^"<>]*"|'[^'<>]*'|<[\w:.-]+/g
+const nameLike = /"[^"<>]*"|'[^'<>]*'|<[^ \t\r\n/<>]+/g
 const elementsAtOnce = 1000
 
 /** Finds the elements of an RDF/XML text by what they describe and what they name. All are told by their numbers. */
@@ -132,11 +132,12 @@ export class RdfXmlIndex {
     const names: XmlNamePlace[] = []
     for (let tag = nextTag(this.bytes, start); tag && tag.start < end; tag = nextTag(this.bytes, tag.end)) {
       if (tag.kind === "other") continue
-      const text = this.bytes.toString("latin1", tag.start, tag.end)
+      const text = this.bytes.toString("utf8", tag.start, tag.end)
       const [open, name] = /^<\/?([^\s/>]+)/.exec(text)!
-      const place = tag.start + open.length
+      const place = tag.start + Buffer.byteLength(open)
       const iri = this.iriOf(name!)
-      if (iri !== undefined) names.push({ start: place - name!.length, end: place, iri, attribute: "" })
+      if (iri !== undefined)
+        names.push({ start: place - Buffer.byteLength(name!), end: place, iri, attribute: "" })
       if (tag.kind !== "close") names.push(...this.#attributesIn(tag))
     }
     return names

@@ -142,11 +142,10 @@ export class RowText implements BlockText {
     return withTrail(this.bytes, end, this.format.isComment)
   }
 
-  /** With a letter for each byte. */
   spaceBefore(index: number): string {
     const { starts, ends, head, prefixes } = this.format.rows
     const start = index === 0 ? Math.max(head.end, prefixes.at(-1)?.end ?? 0) : ends[index - 1]!
-    const space = this.bytes.toString("latin1", start, starts[index])
+    const space = this.text(start, starts[index]!)
     return this.format.joinComments?.(space) ?? space
   }
 

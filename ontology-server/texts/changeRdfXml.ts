@@ -109,7 +109,7 @@ export function changeRdfXml(
         )
       else if (cut.has(piece)) {
         const before = index === 0 ? open.end : children[index - 1]!.end
-        const space = xmlComments.joined(bytes.toString("latin1", before, child.start))
+        const space = xmlComments.joined(text.text({ start: before, end: child.start }))
         const range = rangeWithComments(
           bytes,
           { start: child.start, end: endOfTrail(child.end) },

@@ -46,11 +46,11 @@ export function rangeWithComments(
   space: string,
   style: CommentStyle,
 ): TextRange {
-  const isFirst = space.length === start
+  const isFirst = Buffer.byteLength(space) === start
   // Something else stands on the same line.
   if (!space.includes("\n") && !isFirst) return { start: start - /[ \t]*$/.exec(space)![0].length, end }
   const above = withoutSpaceBehind(space.slice(0, ownCommentStart(space, style)))
-  const from = start - space.length + above.length
+  const from = start - Buffer.byteLength(space.slice(above.length))
   let to = end
   if (from === 0) while (to < bytes.length && bytes[to]! <= 32) to++
   return { start: from, end: to }

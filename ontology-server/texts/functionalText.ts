@@ -6,6 +6,7 @@ import { editWords } from "./editWords.ts"
 import { NameScope } from "./NameScope.ts"
 import { type NamePlace, type RowFormat, type Rows, RowText } from "./RowText.ts"
 import type { TextPatcher } from "./TextBlock.ts"
+import { bytesOf } from "./TurtleLayout.ts"
 
 const rowsAtOnce = 2000
 const prefixLine = /Prefix\s*\(\s*([^\s:=]*):?\s*=\s*<([^>]*)>\s*\)/y
@@ -73,7 +74,7 @@ function functionalFormat(bytes: Buffer, rows: Rows, scope: NameScope, firstPref
     isComment: line => line.trimStart().startsWith("#"),
     titleIn(comment) {
       const found = title.exec(comment.trim())?.[1]
-      return found === undefined ? undefined : scope.resolve(found)
+      return found === undefined ? undefined : scope.resolve(bytesOf(found))
     },
     titleLike(comment, iri) {
       const [, old = "", label] = title.exec(comment)!

@@ -537,16 +537,29 @@ test("CRLF files keep their line ends", () => {
 })
 
 test.each<[OntologyFormat, head: string, comment: string, declaration: string, foot: string]>([
-  ["turtle", turtle, "# voilà", `<${x("Là")}> a owl:Class .`, ""],
-  ["functional", "Ontology(\n", "# voilà", `Declaration(Class(<${x("Là")}>))`, ")\n"],
+  ["turtle", turtle, "# voilà", `### ${x("Là")}\n\n<${x("Là")}> a owl:Class .`, ""],
+  [
+    "functional",
+    "Ontology(\n",
+    "# voilà",
+    `# Class: <${x("Là")}>\n\nDeclaration(Class(<${x("Là")}>))`,
+    ")\n",
+  ],
   ["manchester", "Ontology:\n", "# voilà", `Class: <${x("Là")}>`, ""],
   ["obo", "ontology: x\n", "! voilà", `[Term]\nid: ${x("Là")}`, ""],
   [
     "owlxml",
     '<Ontology xmlns="http://www.w3.org/2002/07/owl#">\n',
     "<!-- voilà -->",
-    `<AnnotationAssertion><AnnotationProperty IRI="${x("has")}"/><IRI>${x("Là")}</IRI><Literal>à</Literal></AnnotationAssertion>`,
+    `<!-- ${x("Là")} -->\n\n<AnnotationAssertion><AnnotationProperty IRI="${x("has")}"/><IRI>${x("Là")}</IRI><Literal>à</Literal></AnnotationAssertion>`,
     "</Ontology>\n",
+  ],
+  [
+    "rdfxml",
+    rdfXml.replace("</rdf:RDF>\n", ""),
+    "<!-- voilà -->",
+    `<!-- ${x("Là")} -->\n\n<owl:Class rdf:about="${x("Là")}"/>`,
+    "</rdf:RDF>\n",
   ],
 ])("letters that end like a blank stay whole in %s", (format, head, comment, declaration, foot) => {
   const text = `${head}\n${comment}\n\n${declaration}\n${foot}`
@@ -555,6 +568,21 @@ test.each<[OntologyFormat, head: string, comment: string, declaration: string, f
   expect(more).not.toMatch(/[\u00A0\uFFFD]/)
   const change: Change = ontology => ({ removed: naming(ontology, "Là") })
   expect(patched(text, format, change)).toBe(`${head}\n${comment}\n${foot}`)
+})
+
+test("RDF/XML: elements may have any letters in their names", () => {
+  const text = rdfXml
+    .replace('"eats"/>', '"eats"/>\n  <owl:AnnotationProperty rdf:ID="Là"/>')
+    .replace("<rdfs:label>Pizza</rdfs:label>", "<Là>one</Là>")
+  const note = (value: string): Axiom => ({
+    type: "AnnotationAssertion",
+    property: x("Là"),
+    subject: x("Pizza"),
+    value: { value },
+  })
+  expect(patched(text, "rdfxml", () => ({ removed: [note("one")], added: [note("two")] }))).toBe(
+    text.replace(">one<", ">two<"),
+  )
 })
 
 test("Turtle: a renamed class keeps all that is said about it, however it is written", () => {

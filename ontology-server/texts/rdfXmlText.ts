@@ -150,11 +150,11 @@ export class RdfXmlText implements BlockText {
     return changeRdfXml(this, elements, plan, prefixes, ontology)
   }
 
-  /** With a letter for each byte, and comments of several lines in one. */
+  /** With comments of several lines in one. */
   spaceBefore(index: number): string {
     const { root, starts, ends } = this.index.elements
     const start = index === 0 ? root.end : ends[index - 1]!
-    return xmlComments.joined(this.bytes.toString("latin1", start, starts[index]))
+    return xmlComments.joined(this.text({ start, end: starts[index]! }))
   }
 
   commentStyle(subject: Iri): CommentStyle {
@@ -208,7 +208,7 @@ export class RdfXmlText implements BlockText {
   }
 
   #predicateOf({ start, end }: TextRange): Iri {
-    const name = /^<([^\s/>]+)/.exec(this.bytes.toString("latin1", start, Math.min(end, start + 500)))?.[1]
+    const name = /^<([^\s/>]+)/.exec(this.text({ start, end: Math.min(end, start + 500) }))?.[1]
     return (name !== undefined && this.index.iriOf(name)) || ""
   }
 }

@@ -140,7 +140,7 @@ export class TurtleText implements BlockText {
 
   /** The space in front of a statement, with the comments there. */
   spaceBefore(index: number): string {
-    return this.between(this.index.spaceStart(index), this.index.startOf(index))
+    return this.bytes.toString("utf8", this.index.spaceStart(index), this.index.startOf(index))
   }
 
   commentStyle(subject: Iri): CommentStyle {
@@ -148,8 +148,7 @@ export class TurtleText implements BlockText {
     const bare = (line: string) => line.trim().replace(/^#+\s*/, "")
     return {
       isComment,
-      names: line =>
-        isComment(line) && subject !== "" && [subject, `<${subject}>`].map(bytesOf).includes(bare(line)),
+      names: line => isComment(line) && subject !== "" && [subject, `<${subject}>`].includes(bare(line)),
     }
   }
 
@@ -182,10 +181,10 @@ export class TurtleText implements BlockText {
       .slice(own)
       .split("\n")
       .find(style.names)
-      ?.replace(bytesOf(neighbour), () => bytesOf(name))
+      ?.replace(neighbour, () => name)
     return [
       this.#lineEnd.repeat(Math.max(lineEnds, 1)),
-      title === undefined || name === "" ? "" : `${title}\n`,
+      title === undefined || name === "" ? "" : bytesOf(`${title}\n`),
       this.layoutLike(index).sentence(name, properties),
     ].join("")
   }
