@@ -162,6 +162,7 @@ test.each([
   ['"1.0"^^xsd:float', '"1.0"^^xsd:double', false],
   ['"0aff"^^xsd:hexBinary', '"0AFF"^^xsd:hexBinary', true],
   ['"a  b"^^xsd:token', '"a b"', true],
+  ['"a\u00a0b"^^xsd:token', '"a b"', false],
   ['"a"@en', '"a@EN"^^rdf:PlainLiteral', true],
   ['"true"^^xsd:boolean', '"0"^^xsd:boolean', false],
 ])("%s and %s: one value? %s", (one, other, isSame) => {

@@ -190,7 +190,7 @@ function timesBeyond(limit: Moment, name: string, side: "below" | "above", isInc
 const bytes: Readonly<Record<string, (text: string) => string | undefined>> = {
   hexBinary: text => (/^([\da-f]{2})*$/i.test(text) ? text.toUpperCase() : undefined),
   base64Binary(text) {
-    const plain = text.replace(/\s/g, "")
+    const plain = text.replaceAll(" ", "")
     return /^[\w+/]*={0,2}$/.test(plain) && plain.length % 4 === 0
       ? Buffer.from(plain, "base64").toString("base64")
       : undefined
@@ -262,7 +262,7 @@ export function valuesWithin({ facet, value: { value, datatype = "" } }: Facet):
   const [side, isIncluded] = comparison
   if (datatype === xsd("float") || datatype === xsd("double")) {
     const type = datatype === xsd("float") ? "float" : "double"
-    const number = floatOf(value.trim())
+    const number = floatOf(collapsed(value))
     if (number === undefined || Number.isNaN(number)) return undefined
     // Both zeros are equally large.
     const zero = (side === "above") === isIncluded ? -0 : 0
@@ -270,10 +270,10 @@ export function valuesWithin({ facet, value: { value, datatype = "" } }: Facet):
   }
   const name = datatype === xsd("dateTimeStamp") ? "dateTime" : datatype.slice(xsd("").length)
   if (datatype === xsd(name) && timelines.has(name)) {
-    const moment = momentOf(value.trim(), name)
+    const moment = momentOf(collapsed(value), name)
     return moment && timesBeyond(moment, name, side, isIncluded)
   }
-  const number = isNumeric(datatype) ? fractionOf(value.trim()) : undefined
+  const number = isNumeric(datatype) ? fractionOf(collapsed(value)) : undefined
   return number && numbersBeyond(number, side, isIncluded)
 }
 
@@ -289,22 +289,27 @@ export function readValue({ value, language, datatype = xsd("string") }: Literal
   return isOfType ? known : undefined
 }
 
+/** Without the white space that does not count. A no-break space does. */
+function collapsed(text: string): string {
+  return text.replace(/[ \t\n\r]+/g, " ").replace(/^ | $/g, "")
+}
+
 function read(value: string, datatype: Iri): DataValue | undefined {
   if (isNumeric(datatype)) {
-    const number = fractionOf(value.trim())
+    const number = fractionOf(collapsed(value))
     return number && numberValue(number)
   }
   const name = datatype.slice(xsd("").length)
   if (textTypes.some(([type]) => type === datatype)) {
     const isPlain = datatype === xsd("string") || datatype === xsd("normalizedString")
-    return textValue(isPlain ? value : value.trim().replace(/\s+/g, " "))
+    return textValue(isPlain ? value : collapsed(value))
   }
   if (datatype === rdf("PlainLiteral")) {
     const end = value.lastIndexOf("@")
     const [words, language] = end < 0 ? [value, ""] : [value.slice(0, end), value.slice(end + 1)]
     return readValue({ value: words, ...(language && { language }) })
   }
-  const trimmed = value.trim()
+  const trimmed = collapsed(value)
   if (name === "float" || name === "double") return floatValue(trimmed, name)
   if (name === "boolean") {
     const place = ["false", "true", "0", "1"].indexOf(trimmed)
