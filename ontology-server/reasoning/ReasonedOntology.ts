@@ -162,10 +162,10 @@ export class ReasonedOntology {
     const { conclusions, shortfalls } = known ?? (await this.#reason(isAsked ? "engine" : effort, signal))
     const { isConsistent, outside } = conclusions
     if (!isAsked || !isConsistent || outside.length === 0) return verdict(isConsistent, shortfalls)
-    const engine = await this.#engineFor(signal)
+    if (this.#mind.current?.of !== this) await this.#classify(signal, {})
     const canAsk = konclude !== undefined && conclusions.classes.size < manyClasses
     const enough = canAsk ? AbortSignal.timeout(longestQuery) : undefined
-    const isPossible = await engine.isPossible({ signal, enough })
+    const isPossible = await this.#askMind(engine => engine.isPossible({ signal, enough }))
     if (isPossible !== undefined) return verdict(isPossible, isPossible ? this.#missingImports : [])
     if (!konclude) {
       const all = await this.#reason(effort, signal)
@@ -247,7 +247,10 @@ export class ReasonedOntology {
       return confirmed
     })
     settled.catch(() => {})
-    const { conclusions } = await this.#reason("cases", signal, enough.signal)
+    const { conclusions } = await this.#reason("cases", signal, enough.signal).catch(error => {
+      needless.abort(error)
+      throw error
+    })
     if (isWhole(conclusions)) {
       needless.abort(new Error("All cases were tried out."))
       return { conclusions, shortfalls: [] }
@@ -285,39 +288,46 @@ export class ReasonedOntology {
     const open = await inSlices(openStatements(conclusions, worlds, () => true))
     if (open.length === 0) return open
     if (open.length > most) return undefined
-    const engine = this.#tools.newEngine()
-    try {
-      const answers = await engine.decide(this.ontologies, open, signal)
-      return answers && open.filter((_, index) => answers[index])
-    } finally {
-      engine.close()
-    }
+    const answers = await this.#askAside(engine => engine.decide(this.ontologies, open, signal), signal)
+    return answers && open.filter((_, index) => answers[index])
   }
 
   /** Some worlds that the axioms allow: what does not hold there does not follow. */
   async #imagineWorlds(signal: AbortSignal, delay = 0): Promise<readonly Possibilities[]> {
     await wait(delay, undefined, { signal })
     const worlds = await Promise.all(
-      sides.map(async side => {
-        const engine = this.#tools.newEngine()
-        try {
-          return await engine.imagine(this.ontologies, side, signal)
-        } catch {
-          // It saves questions, and nobody depends on it.
-          signal.throwIfAborted()
-          return undefined
-        } finally {
-          engine.close()
-        }
-      }),
+      sides.map(side => this.#askAside(engine => engine.imagine(this.ontologies, side, signal), signal)),
     )
     return worlds.filter(world => world !== undefined)
   }
 
-  /** The engine with this ontology in mind. */
-  async #engineFor(signal: AbortSignal): Promise<ReasoningEngine> {
-    if (this.#mind.current?.of !== this) await this.#classify(signal, {})
-    return this.#mind.engine!
+  /**
+   * Asks about what the engine has in mind. After a failure it would work that out anew, perhaps more of it than before, and its numbers
+   * would mean something else.
+   */
+  async #askMind<Answer>(ask: (engine: ReasoningEngine) => Promise<Answer>): Promise<Answer> {
+    try {
+      return await ask(this.#mind.engine!)
+    } catch (error) {
+      this.#mind.current = undefined
+      throw error
+    }
+  }
+
+  /** Asks an engine of its own for what only saves work: undefined when that fails. */
+  async #askAside<Answer>(
+    ask: (engine: ReasoningEngine) => Promise<Answer>,
+    signal: AbortSignal,
+  ): Promise<Answer | undefined> {
+    const engine = this.#tools.newEngine()
+    try {
+      return await ask(engine)
+    } catch {
+      signal.throwIfAborted()
+      return undefined
+    } finally {
+      engine.close()
+    }
   }
 
   async #classify(
@@ -352,7 +362,7 @@ export class ReasonedOntology {
         : await this.#classify(signal, { withCases: true })
     // Konclude can be asked when trying out cases takes long.
     const enough = this.#tools.konclude && AbortSignal.timeout(longestQuery)
-    const answer = await this.#mind.engine!.query(expression, { signal, enough })
+    const answer = await this.#askMind(engine => engine.query(expression, { signal, enough }))
     if (answer.isComplete && current.outside.length === 0) return { conclusions: current, answer, shortfalls }
     const { konclude } = this.#tools
     const withGap = (shortfall: Shortfall): Placement => ({
@@ -390,7 +400,8 @@ export class ReasonedOntology {
     const { engine, current } = this.#mind
     if (!this.kept()?.conclusions.isConsistent || !engine || current?.of !== this) return undefined
     const late = wait(longestLook, undefined, { ref: false })
-    return Promise.race([engine.relations(individual), late]).catch(() => undefined)
+    const relations = this.#askMind(engine => engine.relations(individual))
+    return Promise.race([relations, late]).catch(() => undefined)
   }
 
   /** Drops what is kept. */

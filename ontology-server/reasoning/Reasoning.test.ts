@@ -70,6 +70,34 @@ test("what an edit overtakes while imports are read is worked out again", async 
   mind.engine?.close()
 })
 
+test("a query after one that was broken off names the right classes, even if the engine finds out more the second time", async () => {
+  let isFirst = true
+  class HastyEngine extends OwnEngine {
+    override imagine = async () => undefined
+    override classify(...[ontologies, options]: Parameters<OwnEngine["classify"]>) {
+      const isHasty = options?.withCases && isFirst
+      if (isHasty) isFirst = false
+      return super.classify(ontologies, isHasty ? { ...options, enough: AbortSignal.abort() } : options)
+    }
+  }
+  const ontology = Ontology.of(
+    axiomsIn(`SubClassOf(:A ObjectUnionOf(:B :C)) SubClassOf(:B :D) SubClassOf(:C :D) SubClassOf(:D :A)
+      SubClassOf(:Cat :Pet) SubClassOf(:Cat :Wild)`),
+  )
+  const mind: SharedMind = {}
+  const tools = { newEngine: () => new HastyEngine(), konclude: undefined }
+  const reasoned = new ReasonedOntology({ ontology, imports: [], missingImports: [] }, tools, mind)
+  const both = { type: "ObjectIntersectionOf" as const, operands: ["http://x#Pet", "http://x#Wild"] }
+  await reasoned.place(both, new AbortController().signal)
+  const ended = new AbortController()
+  setImmediate(() => ended.abort(new Error("not needed any more")))
+  await expect(reasoned.place(both, ended.signal)).rejects.toThrow("not needed any more")
+  const { conclusions, answer } = await reasoned.place(both, new AbortController().signal)
+  const above = [...answer!.directSuperclasses].flatMap(group => conclusions.classes.members(group))
+  expect(above.sort()).toEqual(both.operands)
+  mind.engine?.close()
+})
+
 const konclude = Konclude.find()
 
 test.skipIf(!konclude)("a contradiction is found where nothing else could follow", async () => {
