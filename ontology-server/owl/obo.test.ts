@@ -173,7 +173,7 @@ test.each([
       Annotation(in:default-namespace "n") Annotation(in:default-namespace "m") Annotation(Annotation(rdfs:label "x") rdfs:seeAlso _:b)
       Declaration(Class(a:A)) Declaration(NamedIndividual(a:A)) ClassAssertion(a:A a:A)
       AnnotationAssertion(rdfs:label a:A "a") AnnotationAssertion(rdfs:label a:A "b"@en) AnnotationAssertion(rdfs:label a:A " c
- ") AnnotationAssertion(in:hasOBONamespace a:A "n") AnnotationAssertion(in:hasOBONamespace a:A "o")
+ ") AnnotationAssertion(in:hasOBONamespace a:A "n") AnnotationAssertion(in:hasOBONamespace a:A "o") AnnotationAssertion(in:hasAlternativeId a:A "<b>")
       EquivalentClasses(a:A ObjectIntersectionOf(a:B a:C)) EquivalentClasses(a:A ObjectIntersectionOf(a:B a:D))
       Declaration(AnnotationProperty(a:s)) SubAnnotationPropertyOf(a:s in:SubsetProperty) AnnotationAssertion(rdfs:comment a:s "s")
       AnnotationAssertion(rdfs:label a:s "more"))`,

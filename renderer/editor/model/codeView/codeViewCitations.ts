@@ -17,7 +17,7 @@ import {
 } from "../../../citations/citationNodes.ts"
 import type { CodeFormat } from "../../../codeView/codeFormats.ts"
 import { codeViewFormats } from "../../../codeView/codeFormats.ts"
-import { SourceText } from "../../../codeView/SourceText.ts"
+import type { SourceText } from "../../../codeView/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { isViewOnly } from "../access.ts"
@@ -89,9 +89,15 @@ export const codeViewCitationGroup: ScreenGroup<CodeViewCitationGroup> = {
       return source
     }
 
-    async function remove(key: string, content: string): Promise<void> {
+    async function remove(key: string): Promise<void> {
       const request = get().startRequest()
-      const source = edit(content)
+      // Since the question was asked, others may have changed the text.
+      const { codeViewContent, codeViewFormat: format } = get()
+      if (!codeViewContent) return
+      const { text } = codeViewContent
+      const source = edit(
+        format === "jsonld" ? removeJsonLdCitation(text, key).content : withoutCitation(text, format, key),
+      )
       // What is wrong with the text is shown there.
       if (!(await get().saveCodeView(source))) return
       window.vscode?.postMessage({
@@ -176,24 +182,23 @@ export const codeViewCitationGroup: ScreenGroup<CodeViewCitationGroup> = {
           return warn(
             `Could not identify a citation near line ${line + 1}. Please click on a line that is part of a citation block (highlighted in red when in removal mode).`,
           )
-        const ask = (message: string, content: string) =>
+        const ask = (message: string) =>
           get().openDialog("confirm", {
             title: "Remove Citation",
             message,
             confirmLabel: "Delete",
             cancelLabel: "Cancel",
-            onConfirm: () => void remove(key, content),
+            onConfirm: () => void remove(key),
           })
         if (format === "jsonld") {
-          const { content, removed } = removeJsonLdCitation(source.text, key)
-          if (!removed) return warn("Could not find the citation node in the JSON-LD document.")
-          return ask("Are you sure you want to remove this citation from the JSON-LD document?", content)
+          if (!removeJsonLdCitation(source.text, key).removed)
+            return warn("Could not find the citation node in the JSON-LD document.")
+          return ask("Are you sure you want to remove this citation from the JSON-LD document?")
         }
         const { size } = citationBlockLines(source.text, format, key)
         if (size === 0) return warn("Could not find the citation in the content.")
         ask(
           `Are you sure you want to remove this citation? ${size} line${size === 1 ? "" : "s"} will be deleted.`,
-          withoutCitation(source.text, format, key),
         )
       },
 
@@ -213,7 +218,7 @@ export const codeViewCitationGroup: ScreenGroup<CodeViewCitationGroup> = {
         if (!request.isCurrent()) return false
         const { codeViewContent } = get()
         if (codeViewContent && isAtEnd()) {
-          get().handleCodeViewEdit(new SourceText(withCitationAtEnd(codeViewContent.text, citation)))
+          edit(withCitationAtEnd(codeViewContent.text, citation))
           return true
         }
         notificationService.error(
