@@ -11,6 +11,7 @@ import {
   xrefProperty,
 } from "./oboTags.ts"
 import { escaped, plain, quotedText } from "./oboText.ts"
+import { withoutBlanks } from "./resolveIri.ts"
 import { oboInOwl, rdfs, xsd } from "./vocabulary.ts"
 
 export interface OboLine {
@@ -264,9 +265,9 @@ export function oboLineWriter(
   }
 }
 
-/** Whatever stands there names a term. */
+/** Whatever stands there names a term: readers refuse all that no IRI can hold. */
 function isId(text: string): boolean {
-  return /^[^\s:"][^\s"]*$/.test(text)
+  return /^[^:]/.test(text) && withoutBlanks(text) === text
 }
 
 function qualifierName(property: Iri): string | undefined {
