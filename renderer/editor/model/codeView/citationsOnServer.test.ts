@@ -26,6 +26,20 @@ async function openSource() {
     model,
     show,
     text: () => model().codeViewContent?.text ?? "",
+    undo() {
+      const { start, removed, inserted } = model().codeViewHistory.undo()!
+      model().handleCodeViewEdit(model().codeViewContent!.replace(start, start + removed.length, inserted))
+    },
+    addClassAsBob: () =>
+      apiClient.request("POST /api/ontology/mutations/{pid}", {
+        params: { pid: model().currentProjectId ?? "" },
+        body: {
+          ops: [{ type: "createClass", iri: "http://x.org/w#Perry", label: "" }],
+          userId: "b",
+          username: "Bob",
+          sessionId: "s",
+        },
+      }),
     cite: async (key: string, line = 4) => {
       model().startCitationInsertion({ key, data: { title: `About ${key}` } })
       await model().insertCitationAtLine(line)
@@ -36,7 +50,7 @@ async function openSource() {
 beforeEach(startOwnServer)
 
 test("a citation stands in every format, until its insertion is taken back", async () => {
-  const { model, show, text, cite } = await openSource()
+  const { model, show, text, cite, undo } = await openSource()
   await cite("A1")
   await show("rdfxml")
   expect(text()).toContain("urn:citation:A1")
@@ -44,8 +58,7 @@ test("a citation stands in every format, until its insertion is taken back", asy
   expect(model().codeViewBase?.text).not.toContain("urn:citation:A1")
   await show("turtle")
   await cite("B2")
-  const { start, removed, inserted } = model().codeViewHistory.undo()!
-  model().handleCodeViewEdit(model().codeViewContent!.replace(start, start + removed.length, inserted))
+  undo()
   expect(text()).not.toContain("urn:citation:B2")
   const read = () =>
     apiClient.request("GET /api/ontology/{pid}/content", {
@@ -65,32 +78,40 @@ test("other edits beside a citation are not left without a question", async () =
 })
 
 test("a citation that the server has let go of is not left without a question", async () => {
-  const { model, show, text, cite } = await openSource()
+  const { model, show, text, cite, addClassAsBob } = await openSource()
   await cite("A1")
-  await apiClient.request("POST /api/ontology/mutations/{pid}", {
-    params: { pid: model().currentProjectId ?? "" },
-    body: {
-      ops: [{ type: "createClass", iri: "http://x.org/w#Perry", label: "" }],
-      userId: "b",
-      username: "Bob",
-      sessionId: "s",
-    },
-  })
+  await addClassAsBob()
   void show("rdfxml")
   await expect.poll(() => model().dialogs.confirm).toBeTruthy()
   expect(text()).toContain("urn:citation:A1")
 })
 
-test("of two citations, the pressed one goes", async () => {
-  const { model, text, cite } = await openSource()
+test("of two citations, the pressed one goes, and nothing that others add before the user confirms", async () => {
+  const { model, text, cite, addClassAsBob } = await openSource()
   await cite("A1")
   await cite("B2", text().split("\n").length)
+  await model().saveCodeView()
   model().removeCitationAtLine(
     text()
       .split("\n")
       .findLastIndex(line => line.includes("About B2")),
   )
+  await addClassAsBob()
+  void model().fetchCodeViewContent("turtle", true, true)
+  await expect.poll(text).toContain(":Perry")
   await model().dialogs.confirm?.onConfirm?.()
   await expect.poll(text).not.toContain("urn:citation:B2")
   expect(text()).toContain("urn:citation:A1")
+  expect(text()).toContain(":Perry")
+})
+
+test("a formatted citation is taken back by itself, and what was typed before it after that", async () => {
+  const { model, text, undo } = await openSource()
+  const loaded = text()
+  model().handleCodeViewEdit(model().changeWholeSource(`${loaded}\n\n\n`))
+  await model().appendCitation("# Smith 2020")
+  undo()
+  expect(text()).toBe(`${loaded}\n\n\n`)
+  undo()
+  expect(text()).toBe(loaded)
 })
