@@ -16,16 +16,16 @@ export function withFormerLineEnds(before: Buffer, typed: string | Uint8Array): 
   if (!before.includes(13)) return Buffer.concat([start, Buffer.from(lines.replace(/\r\n?/g, "\n"))])
   const former = [...before.toString().matchAll(/([^\r\n]*)(\r\n?|\n|$)/g)]
   const usual = former[0]?.[2] || "\n"
-  /** By line: the ends of all lines alike, in their order. */
+  /** By line: the ends of all lines alike, the last one first, since a long list gives only its end away quickly. */
   const ends = new Map<string, string[]>()
-  for (const [, line = "", end = ""] of former) {
+  for (const [, line = "", end = ""] of former.reverse()) {
     const known = ends.get(line)
     if (known) known.push(end)
     else ends.set(line, [end])
   }
   const written = lines.replace(
     /([^\r\n]*)(?:\r\n?|\n)/g,
-    (_, line: string) => line + (ends.get(line)?.shift() || usual),
+    (_, line: string) => line + (ends.get(line)?.pop() || usual),
   )
   return Buffer.concat([start, Buffer.from(written)])
 }
