@@ -24,9 +24,7 @@ export class Analysed {
   /** Refuses a merge that would take back what was changed after somebody looked at a version, since nobody has decided that. */
   refuseOverwriting(open: OpenOntology, version: number, merged: ChangedElsewhere): void {
     if (version === open.sourceVersion) return
-    // A draft that has begun since then said at its beginning what everybody sees.
-    const since = [open, open.base?.shared].map(each => each && this.#changes.get(each)?.get(version))
-    const changed = since.find(each => each !== undefined)?.changed
+    const changed = this.#changedSince(open, version)
     if (!changed) throw changedSince("This ontology has changed since you analyzed the file.")
     const { table } = open.ontology
     const both = [...merged.changed].filter(axiom => axiom < merged.known && changed.has(axiom))
@@ -35,6 +33,15 @@ export class Analysed {
     const names = items.slice(0, mostNames).map(item => `“${labelOf({ mine: open, theirs: open }, item)}”`)
     const more = items.length > mostNames ? ` and ${items.length - mostNames} more` : ""
     throw changedSince(`Since you analyzed the file, there were changes to ${names.join(", ")}${more}.`)
+  }
+
+  #changedSince(open: OpenOntology, version: number): ReadonlySet<number> | undefined {
+    const changed = this.#changes.get(open)?.get(version)?.changed
+    if (changed || !open.base) return changed
+    // A draft that has begun since then said at its beginning what everybody sees.
+    const { shared, mine } = open.base
+    const shown = this.#changedSince(shared, version)
+    return shown && new Set([...shown, ...mine])
   }
 }
 

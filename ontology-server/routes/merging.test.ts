@@ -98,7 +98,7 @@ test("another file is saved at once, and a new one leaves the target alone", asy
 })
 
 test("in a draft only its author sees the merge, and nobody merges without the right", async () => {
-  const server = await webServer({ olga: "OWNER", mia: "MEMBER", max: null })
+  const server = await webServer({ olga: "OWNER", ada: "ADMIN", mia: "MEMBER", max: null })
   const created = await server.as("olga", "POST", "/api/projects", {
     name: "Food",
     workspaceId: "lab",
@@ -118,14 +118,20 @@ test("in a draft only its author sees the merge, and nobody merges without the r
     String((await server.as(user, "GET", `/api/ontology/files/${pid}/download${query}`)).body)
   expect((await merge("max")).status).toBe(403)
   const analyzed = await server.as("olga", "POST", `/api/projects/${pid}/merge/analyze?draft=true`, form())
-  const label = { type: "updateClassLabel", iri: "http://x#Beer", label: "Stout" }
-  await server.as("olga", "POST", `/api/ontology/mutations/${pid}`, { ops: [label] })
-  const inDraft = { draft: "true", userId: "olga", strategy: "REPLACE_DUPLICATES" }
   const { targetVersion } = analyzed.body
-  expect(await merge("olga", { ...inDraft, targetVersion: String(targetVersion) })).toMatchObject({
-    status: 409,
-    body: { error: /“Stout”/ },
-  })
+  const inDraft = { draft: "true", strategy: "REPLACE_DUPLICATES" }
+  // Either the draft itself or what everybody sees has changed since.
+  for (const [user, label, path] of [
+    ["ada", "Porter", `${pid}/drafts`],
+    ["olga", "Stout", `mutations/${pid}`],
+  ] as const) {
+    const ops = [{ type: "updateClassLabel", iri: "http://x#Beer", label }]
+    expect((await server.as(user, "POST", `/api/ontology/${path}`, { ops })).status).toBe(200)
+    expect(await merge(user, { ...inDraft, targetVersion: String(targetVersion) })).toMatchObject({
+      status: 409,
+      body: { error: new RegExp(`“${label}”`) },
+    })
+  }
   expect((await merge("olga", inDraft)).status).toBe(200)
   expect(await text("olga", "?draft=true")).toContain("Ale")
   expect(await text("olga")).not.toContain("Ale")
