@@ -1,4 +1,4 @@
-import { readdir, writeFile } from "node:fs/promises"
+import { readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { parseOntology } from "../owl/parseOntology.ts"
@@ -35,6 +35,26 @@ test("the text that somebody has typed stays until the log knows the next one", 
   expect(await readdir(folder)).toEqual(typed)
   await openText().removeUnknown()
   expect(await readdir(folder)).toEqual(["content"])
+})
+
+test("a save goes on when somebody has deleted the typed text", async () => {
+  const folder = await temporaryFolder()
+  const path = join(folder, "content")
+  await writeFile(path, `# kept\n${stored}`)
+  const { ontology } = parseOntology(stored)
+  const text = new StoredText(path, "functional", ontology, {
+    inForce: () => "",
+    isWriting: () => false,
+    settled: async () => {},
+    readEdits: async () => [],
+  })
+  ontology.add({ type: "Declaration", kind: "Class", entity: "http://x.org/Tea" })
+  await text.type(Buffer.from(`# typed\n${stored}`), ontology.changesFromNow(), true, async () => {})
+  for (const name of await readdir(folder)) if (name !== "content") await rm(join(folder, name))
+  await text.save(() => {})
+  const saved = await readFile(path, "utf8")
+  expect(saved).toContain("# kept")
+  expect(saved).toContain("Tea")
 })
 
 test("a text that is written while a save ends has what was saved", async () => {

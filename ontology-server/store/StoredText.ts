@@ -227,9 +227,7 @@ export class StoredText {
   }
 
   async #next(begin: () => void) {
-    const file = await readFile(this.#path).catch(error => {
-      if (!isMissing(error)) throw error
-    })
+    const file = await readExisting(this.#path)
     if (!file && this.#typed === undefined)
       return { stored: Buffer.alloc(0), ...(await this.#replaceLost(begin)) }
     // A text in another encoding is in UTF-8 from now on.
@@ -238,7 +236,9 @@ export class StoredText {
     if (this.#firstFingerprint !== undefined) this.#fingerprints.set(sign, this.#firstFingerprint)
     this.#firstFingerprint = undefined
     if (this.#typed !== undefined) {
-      const text = await readFile(this.#typed)
+      const text = await readExisting(this.#typed)
+      // Somebody has deleted it; the ontology is still here.
+      if (!text) return { stored, ...(await this.#writeAnew(stored, begin)) }
       const { moment, made } = (await this.#patch(text, begin)) ?? (await this.#writeAnew(text, begin))
       if (this.#typedChanges !== undefined) return { stored: text, moment, made }
       const isShort = stored.length + text.length <= longestKept
@@ -345,6 +345,13 @@ export class StoredText {
 }
 
 type Attempt = Promise<{ readonly moment: Moment; readonly made: NewText } | undefined>
+
+async function readExisting(path: string): Promise<Buffer | undefined> {
+  return readFile(path).catch(error => {
+    if (!isMissing(error)) throw error
+    return undefined
+  })
+}
 
 function signOf(text: Uint8Array): string {
   return `${text.length}-${crc32(text).toString(36)}`
