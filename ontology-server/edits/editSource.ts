@@ -113,7 +113,9 @@ async function applyToLatest(
   shown: SourceText,
   note: ChangeNote,
 ): Promise<AppliedChange> {
-  const into = { text: await open.textInTurn(), version: open.sourceVersion }
+  // What others change meanwhile may be missing in the text.
+  const { sourceVersion: version } = open
+  const into = { text: await open.textInTurn(), version }
   const change = await commitSource(open, changes, note)
   const since = open.ontology.changesFromNow()
   const texts = { base: shown.own, typed, latest: into.text }
