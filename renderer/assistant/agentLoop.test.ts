@@ -42,6 +42,18 @@ const sayAndCall = (text: string, ...calls: readonly ToolCall[]): ProviderTurn =
 })
 const answer: ProviderTurn = { kind: "answer", text: "So." }
 
+const request: AskAiRunRequest = {
+  projectId: "p",
+  action: "local-edit",
+  actionContext: "{}",
+  loopText: "Why?",
+  history: [],
+  draft: false,
+  signal: new AbortController().signal,
+  onStage: () => {},
+  onDraft: () => {},
+}
+
 /** Asks a model that takes these turns, the last one again and again. Gives what it was told between them. */
 async function run(...turns: readonly ProviderTurn[]) {
   const told: (readonly ToolCallResult[])[] = []
@@ -55,18 +67,8 @@ async function run(...turns: readonly ProviderTurn[]) {
       return conversation
     },
   }))
-  const request: AskAiRunRequest = {
-    projectId: "p",
-    action: "local-edit",
-    actionContext: "{}",
-    loopText: "Why?",
-    history: [],
-    draft: false,
-    signal: new AbortController().signal,
-    onStage: event => progress.push(askAiProgressText(event)),
-    onDraft: () => {},
-  }
-  const { outcome } = await runAskAiRequest(request)
+  const onStage: AskAiRunRequest["onStage"] = event => progress.push(askAiProgressText(event))
+  const { outcome } = await runAskAiRequest({ ...request, onStage })
   return { outcome, told, progress, errors: told.map(results => results.map(({ result }) => result)) }
 }
 
@@ -145,4 +147,17 @@ test("a model that never comes to an end is stopped", async () => {
   expect(outcome).toMatchObject({ kind: "stopped", reason: expect.stringContaining("too many steps") })
   expect(progress).toContain("Step 12 of 12 · Running read_context...")
   expect(asked.filter(path => path.includes("/tools/"))).toHaveLength(12)
+})
+
+test("a provider is sent no half of a character that was cut", async () => {
+  vi.mocked(callProvider).mockResolvedValue({
+    turn: answer,
+    usage: { provider: "claude", model: "m", latencyMs: 1 },
+    advance: results => ({ provider: "claude", systemPrompt: "", nativeMessages: [{ results }] }),
+  })
+  const early = { role: "user", text: `${"x".repeat(199)}🍷 wine` } as const
+  await runAskAiRequest({ ...request, loopText: "🍺 or 🍷".slice(0, -1), history: Array(8).fill(early) })
+  const sent = JSON.stringify(vi.mocked(callProvider).mock.lastCall?.[0].nativeMessages)
+  expect(sent).toContain("🍺 or")
+  expect(sent).not.toMatch(/\\ud/)
 })

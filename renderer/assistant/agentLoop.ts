@@ -193,7 +193,13 @@ function buildProviderConversation({
   const provider = providerConfig.managed ? providerConfig.provider : getAssistantProvider()
   const systemPrompt = buildAskAiSystemPrompt(action, documentPath)
   const { begin } = ASSISTANT_PROVIDERS[provider]
-  return { provider, systemPrompt, nativeMessages: begin(systemPrompt, compactHistory(history), loopText) }
+  const turns = compactHistory(history).map(({ role, text }) => ({ role, text: withoutHalves(text) }))
+  return { provider, systemPrompt, nativeMessages: begin(systemPrompt, turns, withoutHalves(loopText)) }
+}
+
+/** Where a text was cut to length, half a character may be left. Providers refuse the whole request for it. */
+function withoutHalves(text: string): string {
+  return text.replace(/\p{Surrogate}/gu, "")
 }
 
 async function planToolTurn(
