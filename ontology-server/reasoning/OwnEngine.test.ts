@@ -106,6 +106,13 @@ test("work that is broken off rejects, and the next question is answered all the
   expect((await engine.query("x:Cat")).equivalent).toBe(classes.groupOf("x:Cat"))
 })
 
+test("an ontology whose turn was broken off before it began is not taken for the one before it", async () => {
+  await engine.classify([read("SubClassOf(:Cat :Pet)")])
+  const other = read("SubClassOf(:Rose :Plant)")
+  await expect(engine.classify([other], { signal: AbortSignal.abort() })).rejects.toThrow()
+  expect(shown((await engine.classify([other])).classes)).toContain("Rose < Plant")
+})
+
 test("whoever knows enough ends the search through all cases, and the rest is said to be left out", async () => {
   const choice = read(
     `SubClassOf(:Pet ObjectUnionOf(:Cat :Dog)) SubClassOf(:Cat :Animal) SubClassOf(:Dog :Animal)`,

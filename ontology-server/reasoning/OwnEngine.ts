@@ -114,6 +114,8 @@ export class OwnEngine implements ReasoningEngine {
 
   async #classify(isSame: boolean, signal?: AbortSignal, enough?: AbortSignal): Promise<PackedConclusions> {
     const { ontologies, ...options } = this.#classified
+    // Whoever breaks this off leaves the thread with another ontology in mind.
+    this.#knows = false
     const flag = flagFor(enough)
     const snapshots = await snapshotsOf(ontologies)
     const answer = await this.#ask<PackedConclusions>(
