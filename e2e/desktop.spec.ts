@@ -125,31 +125,34 @@ test("an export goes into the file that the user chooses, and asks before it und
   server,
 }) => {
   const projectId = await createUnsavedChange(server)
-  const path = join(documents, "exported.ttl")
+  const exported = join(documents, "exported.ttl")
   const proposal = join(documents, "wine.ttl")
-  const exportAgain = async () => {
+  const exportAgain = async (path: string) => {
     const outcome = page.evaluate(exportWine, projectId)
     await expect.poll(() => desktop.control.dialog()).toMatchObject({ type: "save", proposal })
     await desktop.control.answerDialog(path)
     return { outcome }
   }
-  await desktop.control.openFile(saveDocument("bottle.ttl"))
-  const first = await exportAgain()
+  const opened = saveDocument("bottle.ttl")
+  await desktop.control.openFile(opened)
+  const first = await exportAgain(exported)
   expect(await first.outcome).toBe("downloadOntologyComplete")
-  expect(readFileSync(path, "utf8")).toContain("Red and white")
+  expect(readFileSync(exported, "utf8")).toContain("Red and white")
 
-  writeFileSync(path, "# Pulled from others")
-  const second = await exportAgain()
-  await expect
-    .poll(() => desktop.control.dialog())
-    .toMatchObject({ message: expect.stringContaining("is there already") })
-  await desktop.control.answerDialog("Replace")
-  await expect
-    .poll(() => desktop.control.dialog())
-    .toMatchObject({ message: expect.stringContaining("Another program has changed") })
-  await desktop.control.answerDialog("Cancel")
-  expect(await second.outcome).not.toBe("downloadOntologyComplete")
-  expect(readFileSync(path, "utf8")).toBe("# Pulled from others")
+  for (const path of [exported, opened]) {
+    writeFileSync(path, "# Pulled from others")
+    const second = await exportAgain(path)
+    await expect
+      .poll(() => desktop.control.dialog())
+      .toMatchObject({ message: expect.stringContaining("is there already") })
+    await desktop.control.answerDialog("Replace")
+    await expect
+      .poll(() => desktop.control.dialog())
+      .toMatchObject({ message: expect.stringContaining("Another program has changed") })
+    await desktop.control.answerDialog("Cancel")
+    expect(await second.outcome).not.toBe("downloadOntologyComplete")
+    expect(readFileSync(path, "utf8")).toBe("# Pulled from others")
+  }
 })
 
 /** Runs in the page; gives the type of the answer. */

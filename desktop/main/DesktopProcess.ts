@@ -32,6 +32,7 @@ import {
   userData,
   windowsFolder,
 } from "./desktopSettings.ts"
+import { KnownFiles } from "./KnownFiles.ts"
 import { LocalBackend, settle } from "./LocalBackend.ts"
 import { createMainWindow, isOwnPage } from "./MainWindow.ts"
 import { extractOntologyPathFromArgv, OntologyFileRouter } from "./OntologyFileRouter.ts"
@@ -57,6 +58,7 @@ export class DesktopProcess {
   readonly #sync: SyncManager
   readonly #updater: AutoUpdater
   readonly #files: OntologyFileRouter
+  readonly #knownFiles: KnownFiles
   readonly #splash = new SplashWindow()
   #mainWindow: BrowserWindow | undefined
   #startupCancelled = false
@@ -97,10 +99,12 @@ export class DesktopProcess {
       notify,
       quit: () => app.quit(),
     })
+    this.#knownFiles = new KnownFiles(this.#store)
     this.#files = new OntologyFileRouter({
       isReady: () => this.#mainWindow !== undefined && !this.#mainWindow.webContents.isLoadingMainFrame(),
       focusExistingWindow: () => this.#focusExistingWindow(),
       send: (event, file) => sendToPage(this.#mainWindow, event, file),
+      noteRead: path => void this.#knownFiles.noteRead(path),
       showError: (title, message) => void this.#showBox({ type: "error", title, message }),
     })
 
@@ -292,6 +296,7 @@ export class DesktopProcess {
       store: this.#store,
       sealed: new SealedSettings(this.#store, safeStorage),
       files: this.#files,
+      knownFiles: this.#knownFiles,
       sync: this.#sync,
       updater: this.#updater,
       supervisor: IS_DEV ? undefined : this.#backend?.supervisor,

@@ -24,7 +24,12 @@ export class KnownFiles {
     const sign = await signOf(path)
     if (sign === undefined) return
     const others = Object.entries(this.#signs).filter(([known]) => known !== path)
-    this.#store.set("fileSigns", Object.fromEntries([...others, [path, sign]].slice(-mostFiles)))
+    try {
+      this.#store.set("fileSigns", Object.fromEntries([...others, [path, sign]].slice(-mostFiles)))
+    } catch (error) {
+      // The user's file itself was read or written all the same.
+      console.error("What a file held could not be noted:", error)
+    }
   }
 
   async isChanged(path: string): Promise<boolean> {

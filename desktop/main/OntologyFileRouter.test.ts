@@ -30,6 +30,7 @@ function routerWithPage() {
     focusExistingWindow: () => {},
     send: (event, { fileName }) =>
       void received.push(`${event === "menu:open-file" ? "open" : "focus"} ${fileName}`),
+    noteRead: () => {},
     showError: title => void received.push(title),
   })
   return { router, received, page }

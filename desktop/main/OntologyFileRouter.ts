@@ -15,6 +15,8 @@ interface FileReceiver {
   isReady(): boolean
   focusExistingWindow(): void
   send<Event extends "menu:open-file" | "desktop:focus-file">(event: Event, file: DesktopEvents[Event]): void
+  /** The file is about to be read for the page. */
+  noteRead(path: string): void
   showError(title: string, text: string): void
 }
 
@@ -60,6 +62,7 @@ export class OntologyFileRouter {
       this.sendFocusExistingFile(filePath)
       return
     }
+    this.#receiver.noteRead(filePath)
     try {
       this.#deliverOpenFileToRenderer(readOntologyFilePayload(filePath))
     } catch (error) {

@@ -13,7 +13,7 @@ import type { DesktopConfig, UpdateInstallResult } from "../../protocol/records.
 import type { AutoUpdater } from "../services/AutoUpdater.ts"
 import type { SyncManager } from "../services/SyncManager.ts"
 import type { Supervisor } from "./Backend.ts"
-import { KnownFiles } from "./KnownFiles.ts"
+import type { KnownFiles } from "./KnownFiles.ts"
 import type { OntologyFileRouter } from "./OntologyFileRouter.ts"
 import { readOntologyFilePayload } from "./readOntologyFilePayload.ts"
 import type { RequestHandlers } from "./registerRequestChannels.ts"
@@ -25,6 +25,7 @@ interface HandlerParts {
   readonly store: SettingsStore
   readonly sealed: SealedSettings
   readonly files: OntologyFileRouter
+  readonly knownFiles: KnownFiles
   readonly sync: SyncManager
   readonly updater: AutoUpdater
   /** None in a copy without a backend of its own. */
@@ -40,9 +41,7 @@ interface HandlerParts {
 
 /** What the desktop process does for each request of its pages. */
 export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
-  const { store, sealed, files, sync, updater, supervisor, readConfig, mainWindow } = parts
-
-  const knownFiles = new KnownFiles(store)
+  const { store, sealed, files, knownFiles, sync, updater, supervisor, readConfig, mainWindow } = parts
 
   /** In development the services run outside of this application, and nobody here could start them. */
   const ensure = (name: "Fuseki" | "Swrl", port: number | undefined) =>
@@ -113,10 +112,7 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
       return filePath
     },
     "file:getActivePath": () => files.activePath,
-    async "file:setActivePath"(path) {
-      files.setActivePath(path)
-      await knownFiles.noteRead(path)
-    },
+    "file:setActivePath": path => files.setActivePath(path),
     "file:clearActivePath": () => files.setActivePath(""),
 
     "auth:get": () => sealed.readToken(),
