@@ -252,6 +252,19 @@ describe("in a browser", () => {
     await screen.findByText("Made while offline")
   })
 
+  test("an answer that a newer one has overtaken takes nothing back", async () => {
+    open()
+    await screen.findByText("Wine")
+    let answerLate = (_: unknown) => {}
+    server.answer({ [LIST]: () => new Promise(resolve => (answerLate = resolve)) })
+    firePageEvent("workspaceEvent", { type: "PROJECT_CREATED" })
+    server.answer({ [LIST]: { projects: [project("New")] } })
+    firePageEvent("workspaceEvent", { type: "PROJECT_CREATED" })
+    await screen.findByText("New")
+    await act(async () => answerLate({ projects: [project("Old")] }))
+    screen.getByText("New")
+  })
+
   test("the projects are read again when somebody joins the workspace", async () => {
     vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] })
     onTestFinished(() => void vi.useRealTimers())

@@ -37,11 +37,21 @@ export function useDashboardProjects(
     }
   }, [workspaceId, setTeamMembers, setWorkspaceOwnerId, setWorkspaceDisplayName])
 
+  const requests = useRef({ latest: 0, shown: 0 })
+  const loadProjects = useCallback(async () => {
+    const request = ++requests.current.latest
+    const loaded = await fetchProjects(workspaceId)
+    // Answers overtake each other, and an older one must not take back what a newer one has told.
+    if (request < requests.current.shown) return
+    requests.current.shown = request
+    setProjects(loaded)
+  }, [workspaceId])
+
   const loadData = useCallback(async () => {
     setLoading(true)
     setLoadError(null)
     try {
-      setProjects(await fetchProjects(workspaceId))
+      await loadProjects()
       await loadMembers()
       setHasLoaded(true)
     } catch (error) {
@@ -53,7 +63,7 @@ export function useDashboardProjects(
     } finally {
       setLoading(false)
     }
-  }, [workspaceId, loadMembers, signOut])
+  }, [loadProjects, loadMembers, signOut])
 
   useEffect(() => {
     void loadData()
@@ -61,7 +71,7 @@ export function useDashboardProjects(
 
   useEffect(() => {
     // A failure leaves the list as it is; the next event or reload brings it up to date.
-    const reload = () => fetchProjects(workspaceId).then(setProjects, () => {})
+    const reload = () => loadProjects().catch(() => {})
     const endings = [
       onPageEvent("workspaceEvent", ({ type }) => {
         if (type === "PROJECT_CREATED" || type === "PROJECT_DELETED") void reload()
@@ -74,16 +84,15 @@ export function useDashboardProjects(
     return () => {
       for (const end of endings) end()
     }
-  }, [workspaceId])
+  }, [loadProjects])
 
   const memberCount = teamMembers.filter(({ status }) => status === "ACTIVE").length
   const countOfProjects = useRef(0)
   useEffect(() => {
     // Whoever joins or leaves is in the projects or gone from them, too. The first members come with the first projects.
-    if (countOfProjects.current > 0 && memberCount !== countOfProjects.current)
-      void fetchProjects(workspaceId).then(setProjects, () => {})
+    if (countOfProjects.current > 0 && memberCount !== countOfProjects.current) loadProjects().catch(() => {})
     countOfProjects.current = memberCount
-  }, [memberCount, workspaceId])
+  }, [memberCount, loadProjects])
 
   return { projects, loading, hasLoaded, loadError, loadData }
 }
