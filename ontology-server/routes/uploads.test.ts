@@ -76,7 +76,7 @@ test("pieces of a file are checked, may come twice, and make the whole file", as
       uploadId: "1b9d6bcd-bbfd-4b2d-9b5d-ab8dfbbd4bed",
       chunkIndex: index,
       totalChunks: 3,
-      chunkHash: createHash("sha256").update(hashed).digest("hex"),
+      chunkHash: hashed && createHash("sha256").update(hashed).digest("hex"),
       fileName: "x.ofn",
       compressed: false,
     }
@@ -88,7 +88,8 @@ test("pieces of a file are checked, may come twice, and make the whole file", as
   expect((await send(0, first)).body).toEqual({ success: true })
   expect((await send(2, third)).status).toBe(400)
   await send(1, second)
-  await send(1, second)
+  // Pages that are not served securely cannot tell the hash.
+  expect((await send(1, second, "")).status).toBe(200)
   const stored = { success: true, projectId: "large", filename: "x.ofn" }
   expect((await send(2, third)).body).toEqual(stored)
   expect((await send(2, third)).body).toEqual(stored)

@@ -57,7 +57,7 @@ export function uploadRoutes(router: Router, services: Services): void {
       const uploadKey = basename(folder)
       const answer = (await chunks.answerOf(folder)) ?? storedFrom(services, user, uploadKey)
       if (answer) return answer
-      await chunks.keep(folder, piece.path, index, fields.text("chunkHash"))
+      await chunks.keep(folder, piece.path, index, fields.text("chunkHash", ""))
       if (index < count - 1) return undefined
       const join = async (path: string) => {
         await chunks.join(folder, count, path)

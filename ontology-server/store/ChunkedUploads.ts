@@ -37,11 +37,11 @@ export class ChunkedUploads {
     return folder
   }
 
-  /** Takes a received piece; one that was sent again replaces its first copy. */
+  /** Takes a received piece; one that was sent again replaces its first copy. Some pages cannot tell its hash. */
   async keep(folder: string, received: string, index: number, expectedHash: string): Promise<void> {
     const hash = createHash("sha256")
     await pipeline(createReadStream(received), hash)
-    if (hash.digest("hex") !== expectedHash) {
+    if (expectedHash && hash.digest("hex") !== expectedHash) {
       await rm(received, { force: true })
       throw new Refusal("invalid", "A part of the upload arrived damaged. Please send it again.")
     }

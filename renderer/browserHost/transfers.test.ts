@@ -59,6 +59,17 @@ describe("an upload in pieces", () => {
     expect(splitIntoChunks(new Blob([]))).toEqual([])
   })
 
+  test("also works on a page that is not served securely", async () => {
+    vi.useRealTimers()
+    vi.stubGlobal("crypto", {})
+    const send = vi.fn(async (_url: string, _request: { readonly body: FormData }) => new Response("{}"))
+    vi.stubGlobal("fetch", send)
+    expect(await uploadBlobInChunks("a", new Blob(["<rdf/>"]), "a.owl", "http://s")).toMatchObject({
+      ok: true,
+    })
+    expect(send.mock.calls[0]?.[1].body.has("chunkHash")).toBe(false)
+  })
+
   test("sends a piece again after two and after four seconds", async () => {
     const start = Date.now()
     const times: number[] = []
