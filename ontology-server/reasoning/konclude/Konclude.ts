@@ -61,7 +61,9 @@ export class Konclude {
 
   /** Whether something can exist without a contradiction. */
   async isConsistent(axioms: Iterable<OwlAxiom>, options: KoncludeOptions = {}): Promise<boolean> {
-    return (await this.#run("consistency", axioms, options)).toString().trim() !== "false"
+    const answer = (await this.#run("consistency", axioms, options)).toString().trim()
+    if (answer !== "true" && answer !== "false") throw new NoAnswerError("Konclude gave no answer.")
+    return answer === "true"
   }
 
   /** Its own view of the class hierarchy, and of the classes of individuals: something to start from, not to rely on. */

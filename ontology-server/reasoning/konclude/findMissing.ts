@@ -6,7 +6,7 @@ import type { Possibilities } from "../Possibilities.ts"
 import type { Conclusions } from "../ReasoningEngine.ts"
 import { BOTTOM, TOP } from "../Taxonomy.ts"
 import { affectedBy } from "./affectedBy.ts"
-import type { Inquiry } from "./Inquiry.ts"
+import { type Inquiry, mostQuestions } from "./Inquiry.ts"
 import { inGroups } from "./inGroups.ts"
 import { allAbove, openEqualities, openStatements } from "./openStatements.ts"
 
@@ -62,7 +62,8 @@ export async function findMissing(
     ])
     const open = groups.filter((_, index) => !areSettled[index])
     const areAllDifferent = areSettled.at(-1)
-    if (areSettled.every(isSettled => isSettled)) {
+    const isWhole = statements.length <= mostQuestions
+    if (isWhole && areSettled.every(isSettled => isSettled)) {
       needless.abort(new Error("Nothing was missing."))
       return current
     }
@@ -81,7 +82,7 @@ export async function findMissing(
       const canCompare = pairs.length < mostPairs
       if (!areAllDifferent && canCompare) open.push(pairs)
       await Promise.all(open.map(group => inquiry.whichFollow(group, "some")))
-      if (!areAllDifferent && !canCompare) inquiry.isCut = true
+      if (!isWhole || (!areAllDifferent && !canCompare)) inquiry.isCut = true
     }
     if (inquiry.confirmed.length === known) return current
     current = await classify(inquiry.confirmed)
