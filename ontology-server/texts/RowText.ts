@@ -2,7 +2,7 @@ import type { Axiom, Iri } from "../owl/axioms.ts"
 import { subjectIn } from "../owl/entityBlocks.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { changeRows } from "./changeRows.ts"
-import { type TextRange, withTrail } from "./comments.ts"
+import { renameTitle, type TextRange, withTrail } from "./comments.ts"
 import { lineEndOf } from "./lineEndOf.ts"
 import { mentioning, touching } from "./mentioning.ts"
 import { readInOrder } from "./readInOrder.ts"
@@ -46,8 +46,8 @@ export interface RowFormat {
   readonly joinComments?: (space: string) => string
   /** Whom a comment names, when it says nothing else. */
   readonly titleIn: (comment: string) => Iri | undefined
-  /** The same comment for another name. */
-  readonly titleLike: (comment: string, name: Iri) => string
+  /** The same comment for another thing, or for the same thing when that is renamed: then it keeps its label. */
+  readonly titleLike: (comment: string, name: Iri, isRenamed?: boolean) => string
   /** Where a first prefix may be declared. */
   readonly firstPrefix: number
 }
@@ -82,14 +82,23 @@ export class RowText implements BlockText {
   }
 
   rename(names: ReadonlyMap<Iri, Iri>): TextEdit[] {
-    const { rows, namesIn } = this.format
-    const ranges = this.#rowsWith(new Set(names.keys())).map(index => this.rangeOf(index))
-    return [rows.head, ...ranges]
-      .flatMap(({ start, end }) => namesIn(start, end))
-      .flatMap(({ start, end, iri, rename }) => {
+    const { rows, namesIn, titleIn, titleLike } = this.format
+    const nameFor = (title: string) => names.get(titleIn(title) ?? "")
+    const renameIn = ({ start, end }: TextRange) =>
+      namesIn(start, end).flatMap(({ start, end, iri, rename }) => {
         const now = names.get(iri)
         return now === undefined ? [] : [{ at: start, removed: this.text(start, end), added: rename(now) }]
       })
+    const edits = this.#rowsWith(new Set(names.keys())).flatMap(index => [
+      ...renameTitle(
+        rows.starts[index]!,
+        this.spaceBefore(index),
+        line => nameFor(line) !== undefined,
+        title => titleLike(title, nameFor(title)!, true),
+      ),
+      ...renameIn(this.rangeOf(index)),
+    ])
+    return [...renameIn(rows.head), ...edits]
   }
 
   excerpt(edits: readonly TextEdit[], which: ReadonlySet<Iri>, others: ReadonlySet<Iri>): TextExcerpt {

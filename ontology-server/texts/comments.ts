@@ -1,3 +1,5 @@
+import { type TextEdit, textEdit } from "./TextEdit.ts"
+
 /** How a format writes comments that have lines of their own. */
 export interface CommentStyle {
   readonly isComment: (line: string) => boolean
@@ -68,4 +70,18 @@ export function spaceLike(space: string, style: CommentStyle, titleLike: (title:
     gap +
     [titleLike(lines[title]!), ...lines.slice(title + 1).filter(line => !style.isComment(line))].join("\n")
   )
+}
+
+/** The edit of a comment that only names the block at `start`, or something in it, when that is renamed. */
+export function renameTitle(
+  start: number,
+  space: string,
+  names: CommentStyle["names"],
+  renamed: (title: string) => string,
+): TextEdit[] {
+  const lines = space.split("\n")
+  const place = lines.findIndex((line, index) => index > 0 && names(line))
+  if (place < 0) return []
+  const title = lines[place]!
+  return [textEdit(start - Buffer.byteLength(lines.slice(place).join("\n")), title, renamed(title))]
 }

@@ -76,9 +76,10 @@ function functionalFormat(bytes: Buffer, rows: Rows, scope: NameScope, firstPref
       const found = title.exec(comment.trim())?.[1]
       return found === undefined ? undefined : scope.resolve(bytesOf(found))
     },
-    titleLike(comment, iri) {
-      const [, old = "", label] = title.exec(comment)!
+    titleLike(comment, iri, isRenamed) {
+      const [, old = "", label] = title.exec(comment.trim())!
       const named = old.startsWith("<") ? `<${iri}>` : scope.nameOf(iri)
+      if (isRenamed) return comment.replaceAll(old, () => named)
       return comment.slice(0, comment.indexOf(old)) + named + (label === undefined ? "" : ` (${named})`)
     },
   }

@@ -570,6 +570,36 @@ test.each<[OntologyFormat, head: string, comment: string, declaration: string, f
   expect(patched(text, format, change)).toBe(`${head}\n${comment}\n${foot}`)
 })
 
+test.each<[OntologyFormat, text: string]>([
+  ["turtle", `${turtle}\n  ### ${x("Là")}\n\n  <${x("Là")}> a owl:Class .\n`],
+  [
+    "functional",
+    `Prefix(:=<http://x.org/#>)\nOntology(\n  # Class: :Là (:Là)\n\n  Declaration(Class(:Là))\n\n  # Class: <${x("B")}> (Là)\n\n  SubClassOf(:B :Là)\n)`,
+  ],
+  [
+    "owlxml",
+    `<Ontology xmlns="http://www.w3.org/2002/07/owl#">\n  <!-- ${x("Là")} -->\n\n  <Declaration><Class IRI="${x("Là")}"/></Declaration>\n</Ontology>`,
+  ],
+  [
+    "rdfxml",
+    rdfXml.replace(
+      "</rdf:RDF>",
+      `  <!-- ${x("Là")} -->\n\n  <owl:Class rdf:about="${x("Là")}"/>\n</rdf:RDF>`,
+    ),
+  ],
+])("a comment that names a class is renamed with it, and copied for its neighbours: %s", (format, text) => {
+  const change: Change = ontology => {
+    const removed = naming(ontology, "Là")
+    return { removed, added: JSON.parse(JSON.stringify(removed).replaceAll(x("Là"), x("Où"))) }
+  }
+  const expected = text.replaceAll(/(?<!\()Là|(?<=\(:)Là/g, "Où")
+  expect(patched(text, format, change)?.replace(`<${x("Où")}> a`, `:Où a`)).toBe(
+    expected.replace(`<${x("Où")}> a`, `:Où a`),
+  )
+  const more = patched(text, format, () => ({ added: [isClass("Lb")] }))
+  expect(more).toMatch(/^ *(?:#|<!--).*#?Lb/m)
+})
+
 test("RDF/XML: elements may have any letters in their names", () => {
   const text = rdfXml
     .replace('"eats"/>', '"eats"/>\n  <owl:AnnotationProperty rdf:ID="Là"/>')

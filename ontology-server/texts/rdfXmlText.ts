@@ -4,7 +4,7 @@ import { readRdfXml } from "../owl/readRdfXml.ts"
 import { owl, rdf } from "../owl/vocabulary.ts"
 import { isXmlName } from "../owl/xmlText.ts"
 import { changeRdfXml } from "./changeRdfXml.ts"
-import type { CommentStyle, TextRange } from "./comments.ts"
+import { type CommentStyle, renameTitle, type TextRange } from "./comments.ts"
 import { lineEndOf } from "./lineEndOf.ts"
 import { lastUpTo, touching } from "./mentioning.ts"
 import { planRdf, type RdfPiece, type RdfStatement } from "./planRdf.ts"
@@ -81,7 +81,17 @@ export class RdfXmlText implements BlockText {
           edits.push({ at: place.start, removed: this.text(place), added: name })
         }
       }
-    return edits
+    for (const element of index.about(new Set(names.keys()))) {
+      const name = index.subjectOf(element)
+      const { start } = index.rangeOf(element)
+      const style = this.commentStyle(name)
+      edits.push(
+        ...renameTitle(start, this.spaceBefore(element), style.names, title =>
+          title.replace(name, () => names.get(name)!),
+        ),
+      )
+    }
+    return edits.sort((one, other) => one.at - other.at)
   }
 
   #renameIn(place: XmlNamePlace, now: Iri): TextEdit {

@@ -6,7 +6,7 @@ import { readTurtle } from "../owl/readTurtle.ts"
 import { owl, rdf } from "../owl/vocabulary.ts"
 import { tripleLine } from "../owl/writeNTriples.ts"
 import { changeTurtle } from "./changeTurtle.ts"
-import { type CommentStyle, ownCommentStart, type TextRange } from "./comments.ts"
+import { type CommentStyle, ownCommentStart, renameTitle, type TextRange } from "./comments.ts"
 import { lineEndOf } from "./lineEndOf.ts"
 import { lastUpTo } from "./mentioning.ts"
 import type { NameScope } from "./NameScope.ts"
@@ -104,11 +104,20 @@ export class TurtleText implements BlockText {
   }
 
   rename(names: ReadonlyMap<Iri, Iri>): TextEdit[] {
-    return this.index.places(new Set(names.keys())).map(({ start, end, scope, iri }) => ({
+    const wanted = new Set(names.keys())
+    const titles = this.index.about(wanted).flatMap(index => {
+      const name = this.index.subjectOf(index)
+      const style = this.commentStyle(name)
+      return renameTitle(this.index.startOf(index), this.spaceBefore(index), style.names, title =>
+        title.replace(name, () => names.get(name)!),
+      )
+    })
+    const places = this.index.places(wanted).map(({ start, end, scope, iri }) => ({
       at: start,
       removed: this.bytes.toString("utf8", start, end),
       added: scope.nameOf(names.get(iri)!),
     }))
+    return [...titles, ...places].sort((one, other) => one.at - other.at)
   }
 
   excerpt(
