@@ -2,7 +2,9 @@ import { IDBFactory } from "fake-indexeddb"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { SourceText } from "../../../codeView/SourceText.ts"
 import { publishCommittedChange } from "../../../core/committedChanges.ts"
+import { setRealTimeSync } from "../../../core/editMode.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import { forgetUnsavedTexts } from "../../../core/unsavedTexts.ts"
 import { type AnsweredRequest, answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startScreen } from "../startScreen.ts"
@@ -222,6 +224,25 @@ test.each(refusals)("%s is explained, and the text stays", async (_, failure, re
   expect(await store.getState().saveCodeView()).toBe(false)
   expect(store.getState().dialogs.sourceNotSaved).toMatchObject(request)
   expect([shown(), store.getState().hasUnsavedCodeViewChanges]).toEqual(["<mine/>", true])
+})
+
+test("a text that was not saved is not written into the other copy, to which the user has come meanwhile", async () => {
+  const { store, until, type, saves } = codeView({
+    "POST /api/ontology/p/code-view-save": () => Promise.reject(new Error("refused")),
+  })
+  await until("p rdfxml 1.")
+  type("<mine/>")
+  await store.getState().saveCodeView()
+  setRealTimeSync(false)
+  onTestFinished(() => {
+    setRealTimeSync(true)
+    forgetUnsavedTexts()
+  })
+  store.setState({ syncMode: "private" })
+  await until("p rdfxml 1.")
+  store.getState().dialogs.sourceNotSaved?.onRetry()
+  await expect.poll(() => store.getState().codeViewLoading).toBe(false)
+  expect(saves()).toHaveLength(1)
 })
 
 test("a save that deletes most of the ontology, or names what nobody declares, is asked about", async () => {

@@ -337,7 +337,9 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
         if (!model.codeViewContent) store.setState({ isKeptSourceRead: false })
         else if (model.isCodeViewDraft !== isDraftRequestMode()) {
           model.cancelRequest("codeView")
-          store.setState(noText())
+          // What they ask about would be written into the other version.
+          for (const name of ["confirm", "sourceNotSaved", "compareSources"] as const) model.closeDialog(name)
+          store.setState({ ...noText(), preSaveIssues: [] })
         }
       },
     },
