@@ -19,7 +19,7 @@ export function OutdatedInference() {
     >
       {isFollowing ? (
         <>
-          <Spinner size={12} /> The reasoner is taking in your edits…
+          <Spinner size={12} /> The reasoner is taking in the latest edits…
         </>
       ) : (
         <>

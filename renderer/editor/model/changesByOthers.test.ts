@@ -68,11 +68,16 @@ test("what somebody else has changed is read again and nothing else, and is no o
   const { store, edit, asked, food } = await openScreen()
   const below = (parent: string) => appliedChange({ lists: ["classes"], parents: [parent] })
   classes.Food = ["Cake", "Pie"]
+  store.setState({ reasonerBundle: { success: true } })
   const added = below("Food")
   await edit({ change: { ...added, counts: { ...added.counts, classCount: 5 } } })
   expect([food(), store.getState().metadata?.classCount]).toEqual([["Cake", "Pie"], 5])
   expect([asked(""), asked("children")]).toEqual([1, 1])
-  expect(store.getState()).toMatchObject({ hasUnsavedChanges: false, codeViewStale: true })
+  expect(store.getState()).toMatchObject({
+    hasUnsavedChanges: false,
+    codeViewStale: true,
+    isReasonerOutdated: true,
+  })
   // What nobody sees is read when it is expanded.
   await edit({ change: below("Drink") })
   await edit({ change: added })

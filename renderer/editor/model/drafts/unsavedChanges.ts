@@ -9,6 +9,7 @@ import { draftTrackingService } from "../../../editing/drafts/draftTrackingServi
 import { isExchange } from "../../../editing/drafts/exchanges.ts"
 import { invalidateReasonerSnapshots } from "../../../editing/reasoning/reasonerSnapshots.ts"
 import { forgetConflicts } from "../../../entities/classes/conflictIriCache.ts"
+import { showsCopy } from "../access.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
@@ -88,10 +89,12 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
       reads: model => [model.currentProjectId],
       run({ currentProjectId, markAsUnsaved }, store) {
         const endings = [
-          subscribeCommittedChanges(({ projectId, opTypes, isRemote }) => {
-            if (projectId !== currentProjectId || isRemote || opTypes.includes("rollback")) return
-            if (!isExchange(opTypes)) return markAsUnsaved()
+          subscribeCommittedChanges(({ projectId, opTypes, isRemote, draft }) => {
+            if (projectId !== currentProjectId || opTypes.includes("rollback")) return
             const { followEdit, updateDraftCount, refreshOpenPrCount } = store.getState()
+            // What a reasoner has found is overtaken, whoever made the edit.
+            if (isRemote) return showsCopy(store.getState(), draft) ? followEdit() : undefined
+            if (!isExchange(opTypes)) return markAsUnsaved()
             followEdit()
             void refreshOpenPrCount()
             if (!isPublicEditing()) void updateDraftCount()

@@ -311,6 +311,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
         set(({ hierarchyViewModes }) => ({
           ...idle,
           ...nothingInferred,
+          isReasonerOutdated: false,
           consistencyResult: null,
           isConsistencyLoading: false,
           isLoadingInferredTree: false,
