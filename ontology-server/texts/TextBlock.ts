@@ -36,6 +36,8 @@ export interface TextExcerpt {
 
 /** A text whose blocks were found by their signs alone. */
 export interface BlockText {
+  /** Whether `rename` may miss names, so that the text has to be read again after it. */
+  readonly hidesNames?: boolean
   /** The blocks about these names or in this part of the text, read as the ontology understands their words. */
   blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[]
   /** Puts new names in the place of old ones, wherever these stand. */

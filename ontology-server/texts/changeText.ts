@@ -54,8 +54,10 @@ export async function prepareText(
   const { fingerprint } = ontology
   const names = await inSlices(findOnlyRename(ontology, split(ontology, changed)))
   if (!names) return { text, format }
-  const edits = (await inSlices(patcher(text))).rename(names)
-  return { text, format, known: { fingerprint, edits } }
+  const blocks = await inSlices(patcher(text))
+  return blocks.hidesNames
+    ? { text, format }
+    : { text, format, known: { fingerprint, edits: blocks.rename(names) } }
 }
 
 /**

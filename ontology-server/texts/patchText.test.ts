@@ -600,6 +600,20 @@ test.each<[OntologyFormat, text: string]>([
   expect(more).toMatch(/^ *(?:#|<!--).*#?Lb/m)
 })
 
+test("RDF/XML: a property is renamed in a long text where elements declare their prefixes", () => {
+  const note = `<n:note xmlns:n="http://x.org/#">one</n:note>`
+  const declaration = '<owl:AnnotationProperty rdf:about="http://x.org/#note"/>'
+  const text = rdfXml
+    .replace("<rdfs:label>Pizza</rdfs:label>", note)
+    .replace("</rdf:RDF>", `${declaration}\n${"<!-- more -->\n".repeat(25_000)}</rdf:RDF>`)
+  const after = patched(text, "rdfxml", ontology => {
+    const removed = naming(ontology, "note")
+    return { removed, added: JSON.parse(JSON.stringify(removed).replaceAll(x("note"), x("remark"))) }
+  })
+  const { ontology } = parseOntology(after!, "rdfxml")
+  expect([naming(ontology, "note").length, naming(ontology, "remark").length]).toEqual([0, 2])
+})
+
 test("RDF/XML: elements may have any letters in their names", () => {
   const text = rdfXml
     .replace('"eats"/>', '"eats"/>\n  <owl:AnnotationProperty rdf:ID="Là"/>')

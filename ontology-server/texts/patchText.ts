@@ -106,7 +106,7 @@ function editsFor(
   const { names: renames, isAll } = findRenames(ontology, difference)
   const renaming = renames.size > 0 ? blocks.rename(renames) : []
   const edits = renaming.length > 0 ? renaming : withoutOverlaps(blocks.edit(difference, names, ontology))
-  const isRenamed = renaming.length > 0 && isAll
+  const isRenamed = renaming.length > 0 && isAll && !blocks.hidesNames
   return {
     edits,
     isCertain: () => isRenamed || isProved(blocks, edits, format, ontology, difference, names),

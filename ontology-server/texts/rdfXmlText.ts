@@ -44,6 +44,11 @@ export class RdfXmlText implements BlockText {
     return this.index.bytes
   }
 
+  /** Only the prefixes that the root declares are known. */
+  get hidesNames(): boolean {
+    return this.bytes.includes("xmlns", this.index.elements.root.end)
+  }
+
   text({ start, end }: TextRange): string {
     return this.bytes.toString("utf8", start, end)
   }
