@@ -276,6 +276,21 @@ describe("a comment stays above the class that was typed with it", () => {
   })
 })
 
+test("what a draft says about one class does not come between the next one and its comment", async () => {
+  const server = (
+    await newDraftStore("Declaration(Class(<http://x#A>))", "Declaration(Class(<http://x#B>))")
+  )()
+  const [shared, draft] = [await server.shared(), await server.draft()]
+  const label = { type: "AnnotationAssertion", property: rdfs("label"), subject: "http://x#A" } as const
+  const changes = { added: [{ ...label, value: { value: "a" } }], removed: [] }
+  await draft.commit(changes, { user: mia, label: "Edit", operations: [] })
+  await toggleComment(new SourceTexts(), draft, "A1")
+  await toggleComment(new SourceTexts(), shared, "B1", olga)
+  await publish(draft, new Map(), { author: mia, label: "Publish", isByAuthor: true })
+  const text = Buffer.from((await shared.text()).bytes).toString()
+  expect(text).toMatch(/"a"\)\n# B1\nDeclaration.*#B>/)
+})
+
 test("a kill before the comments of a draft are public leaves them there", async () => {
   const restart = await newDraftStore("Declaration(Class(<http://x#A>))")
   let server = restart()

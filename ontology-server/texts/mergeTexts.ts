@@ -136,7 +136,7 @@ function joinLines(base: Buffer, typed: Buffer, latest: Buffer): Buffer | undefi
 /** New lines of two people: each one's together, and once what both have. */
 function withNew(latest: readonly string[], mine: readonly string[]): readonly string[] {
   const isShared = mine.some(line => line.trim() !== "" && latest.includes(line))
-  if (!isShared) return [...latest, ...mine]
+  if (!isShared) return latest.toSpliced(lastComment(latest), 0, ...mine)
   const text = latest.join("\n")
   const comparison = compareSources(text, mine.join("\n"), text)
   const differences = comparison.differences.map(difference => ({
@@ -144,6 +144,16 @@ function withNew(latest: readonly string[], mine: readonly string[]): readonly s
     mine: [...comparison.base.slice(difference.start, difference.end), ...difference.mine],
   }))
   return mergeSources({ ...comparison, differences }, () => true).split("\n")
+}
+
+/** Where the comment begins that belongs to what stands below these lines. */
+function lastComment(lines: readonly string[]): number {
+  for (let start = lines.length; ; ) {
+    const isXml = lines[start - 1]?.trimEnd().endsWith("-->")
+    const begin = isXml ? lines.slice(0, start).findLastIndex(line => line.includes("<!--")) : start - 1
+    if (!/^\s*(?:[#!]|<!--)/.test(lines[begin] ?? "")) return start
+    start = begin
+  }
 }
 
 /** What two people have put side by side is one difference: it may be the same in part. */
