@@ -62,6 +62,20 @@ describe.each([null, "open"])("while the open ontology is %j", currentProjectId 
   })
 })
 
+test.each([false, true])(
+  "an import that ends opens its ontology; with unsaved work (%s) it asks",
+  async isUnsaved => {
+    const { store, say } = openScreen({ currentProjectId: "open" })
+    await say({ type: "showLoading", projectId: "new", fileName: "new.ttl" })
+    store.setState({ hasUnsavedCodeViewChanges: isUnsaved })
+    const status = { type: "IMPORT_COMPLETED", status: "COMPLETED", projectId: "new" } as const
+    await say({ type: "importStatusUpdate", status })
+    expect(store.getState().currentProjectId).toBe(isUnsaved ? "open" : "new")
+    store.getState().dialogs.leave?.onLeave()
+    expect(store.getState().currentProjectId).toBe("new")
+  },
+)
+
 test("two files of one project are two ontologies, two copies of an upload are one", async () => {
   const { store, say } = openScreen({ currentProjectId: "p--12" })
   const fetchData = vi.fn(async () => {})

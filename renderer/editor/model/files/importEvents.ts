@@ -96,9 +96,12 @@ async function openImported(projectId: string, { getState, setState }: EditorScr
   const isThere = projectId === currentProjectId && (classHierarchy.length > 0 || isLoadingClasses)
   getState().closeDialog("projectLibrary")
   setState({ ...noImport, isLoadingOntology: false })
-  if (!isThere) {
+  const open = async () => {
     getState().setCurrentProjectId(projectId)
     await getState().fetchData(projectId, false, parentProjectId)
   }
+  // The user may have gone on with another ontology meanwhile.
+  if (projectId !== currentProjectId) getState().leaveSafely(() => void open())
+  else if (!isThere) await open()
   await getState().fetchProjects()
 }
