@@ -1,9 +1,11 @@
 import { kindOf } from "../owl/AxiomTable.ts"
 import type { EntityKind, Iri } from "../owl/axioms.ts"
+import { subjectIn } from "../owl/entityBlocks.ts"
 import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
 import { entityKinds, type Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { isBuiltIn, isImplied } from "./isImplied.ts"
+import { isOfHeader } from "./rdfStatements.ts"
 import { isReadInParts, statedIn } from "./statedIn.ts"
 import type { BlockText, TextDifference } from "./TextBlock.ts"
 import type { TextEdit } from "./TextEdit.ts"
@@ -33,6 +35,9 @@ export function isProved(
   const tellsKinds = axiomFormats.includes(format)
   const axioms = [...surplus, ...missing]
   if (!isReadInParts(format) || axioms.some(axiom => unread.has(table.nodes.kind(axiom)))) return false
+  // RDF may tell such an axiom by nodes that name nothing, which are not found by its names.
+  const isGeneral = (axiom: number) => !isOfHeader(ontology, axiom) && subjectIn(ontology, axiom) < 0
+  if (!tellsKinds && axioms.some(isGeneral)) return false
   const names = new Set<number>()
   for (const axiom of axioms)
     table.eachNameIn(axiom, name => {

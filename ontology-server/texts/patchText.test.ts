@@ -3,6 +3,7 @@ import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
 import { differenceOf } from "../owl/differenceOf.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
+import { ontologyText } from "../owl/ontologyText.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { atOnce } from "../timeSlices.ts"
 import { openFunctional } from "./functionalText.ts"
@@ -612,6 +613,14 @@ test("RDF/XML: a property is renamed in a long text where elements declare their
   })
   const { ontology } = parseOntology(after!, "rdfxml")
   expect([naming(ontology, "note").length, naming(ontology, "remark").length]).toEqual([0, 2])
+})
+
+test("N-Triples: a general axiom with annotations does not stay in a long text without them", () => {
+  const general = `Prefix(:=<http://x.org/#>) Ontology(Declaration(Class(:A)) Declaration(Class(:B)) Declaration(AnnotationProperty(:by))
+    SubClassOf(Annotation(:by "me") ObjectUnionOf(:A :B) ObjectComplementOf(:B)))`
+  const text = ontologyText(parseOntology(general).ontology, "ntriples") + "# more\n".repeat(50_000)
+  const after = patched(text, "ntriples", ontology => ({ removed: [...ontology.axioms("SubClassOf")] }))
+  expect(after && parseOntology(after).ontology.count("SubClassOf")).toBeFalsy()
 })
 
 test("RDF/XML: elements may have any letters in their names", () => {
