@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import { type Axiom, type ClassExpression, isLogicalAxiom, type OwlAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
-import { owl } from "../owl/vocabulary.ts"
+import { owl, xsd } from "../owl/vocabulary.ts"
 import { axiomsIn } from "../testAxioms.ts"
 import { canDecide, decide, entails, outside } from "./entails.ts"
 import { Individuals } from "./Individuals.ts"
@@ -256,6 +256,16 @@ test("no world is made of a million cells", () => {
   const reasoner = new Reasoner([Ontology.of(axioms).snapshot()])
   reasoner.considerCases()
   expect(reasoner.conclusions.outside).toHaveLength(1)
+})
+
+test.each(["1.5", "2020-01-01"])("the only value that two limits leave is written as they are: %s", value => {
+  const datatype = xsd(value === "1.5" ? "double" : "date")
+  const limit = (name: string) => `xsd:${name}Inclusive "${value}"^^<${datatype}>`
+  const axioms = axiomsIn(
+    `ClassAssertion(DataSomeValuesFrom(:p DatatypeRestriction(<${datatype}> ${limit("min")} ${limit("max")})) :a)`,
+  )
+  const { toValues } = new Reasoner([Ontology.of(axioms).snapshot()]).relationsOf("http://x#a")
+  expect(toValues).toEqual([{ property: "http://x#p", value: { value, datatype } }])
 })
 
 test("somebody is related to whom they are related to in every case", () => {

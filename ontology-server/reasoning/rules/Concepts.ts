@@ -54,7 +54,7 @@ export class Concepts {
   /** Individuals with a name of their own. */
   readonly named = new Set<number>()
   /** Concepts of a single data value, each with one way to write it. */
-  readonly values = new Map<number, Literal>()
+  readonly values = new Map<number, Literal | undefined>()
   /** Concepts of the values in a set. */
   readonly sets = new Map([[VALUE, everything]])
   readonly #literals = new Map<string, Literal>()
@@ -165,9 +165,11 @@ export class Concepts {
     if (!this.#literals.has(key)) this.#literals.set(key, literal)
   }
 
-  #literalOf([region, point]: readonly [Region, Point]): Literal {
+  /** Undefined for what nobody has written and a point does not tell. */
+  #literalOf([region, point]: readonly [Region, Point]): Literal | undefined {
     const known = this.#literals.get(ValueSet.of(region, point).key)
-    return known ?? { value: `${point}`, datatype: xsd(region) }
+    const isPlain = region === "integer" || region === "boolean"
+    return known ?? (isPlain ? { value: `${point}`, datatype: xsd(region) } : undefined)
   }
 
   /** What lies below it has a link of the property to a member of `filler`. */

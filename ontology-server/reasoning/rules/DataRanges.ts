@@ -1,7 +1,7 @@
 import type { DataRange, Iri, Literal } from "../../owl/axioms.ts"
 import { rdfs } from "../../owl/vocabulary.ts"
 import { type Concepts, VALUE } from "./Concepts.ts"
-import { otherValues, readValue, valuesOfDatatype, valuesWithin } from "./dataValues.ts"
+import { type DataValue, otherValues, readValue, valuesOfDatatype, valuesWithin } from "./dataValues.ts"
 import { ValueSet } from "./ValueSet.ts"
 
 /** Data ranges as concepts, like class expressions. Most stand for a set of values, of which `ValueRules` knows all that follows. */
@@ -84,17 +84,24 @@ export class DataRanges {
       }
       case "DataOneOf": {
         const values = range.values.map(literal => {
-          const value = readValue(literal)
-          if (value) this.#concepts.noteLiteral(value, literal)
+          const value = this.#read(literal)
           return value && ValueSet.of(value.region, value.point)
         })
         return joined(values, (one, other) => one.or(other), new ValueSet(new Map()))
       }
       case "DatatypeRestriction":
+        // Sometimes a limit is all that is left.
+        for (const { value } of range.facets) this.#read(value)
         return joined([this.#valuesOf(range.datatype), ...range.facets.map(valuesWithin)], (one, other) =>
           one.and(other),
         )
     }
+  }
+
+  #read(literal: Literal): DataValue | undefined {
+    const value = readValue(literal)
+    if (value) this.#concepts.noteLiteral(value, literal)
+    return value
   }
 
   #join(

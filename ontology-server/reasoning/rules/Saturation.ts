@@ -229,7 +229,7 @@ export class Saturation implements Thinking {
       for (let link = 0; link < all.length; link += LINK)
         if (this.properties.isBelow(all[link]!, property))
           for (const held of concepts.of(all[link + TARGET]!)) if (values.has(held)) found.add(held)
-      return [...found].map(value => values.get(value)!)
+      return [...found].map(value => values.get(value)).filter(value => value !== undefined)
     }
   }
 
