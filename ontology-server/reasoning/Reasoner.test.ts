@@ -268,6 +268,14 @@ test.each(["1.5", "2020-01-01"])("the only value that two limits leave is writte
   expect(toValues).toEqual([{ property: "http://x#p", value: { value, datatype } }])
 })
 
+test("a stated value stays as it is written when a limit writes it in another way", () => {
+  const axioms =
+    axiomsIn(`SubClassOf(:Adult DataSomeValuesFrom(:age DatatypeRestriction(xsd:integer xsd:minInclusive "18"^^xsd:integer)))
+    DataPropertyAssertion(:age :a "18"^^xsd:int)`)
+  const { toValues } = new Reasoner([Ontology.of(axioms).snapshot()]).relationsOf("http://x#a")
+  expect(toValues.map(({ value }) => value.datatype)).toEqual([xsd("int")])
+})
+
 test("somebody is related to whom they are related to in every case", () => {
   const axioms =
     axiomsIn(`ClassAssertion(ObjectUnionOf(ObjectHasValue(:likes :b) ObjectHasValue(:loves :b)) :a)

@@ -58,6 +58,8 @@ export class Concepts {
   /** Concepts of the values in a set. */
   readonly sets = new Map([[VALUE, everything]])
   readonly #literals = new Map<string, Literal>()
+  /** The same for values that only limit others. */
+  readonly #limits = new Map<string, Literal>()
   /**
    * What has turned out to need more than rules with a single conclusion: a data value that has to be in one of several sets, or a
    * number of things that may be the same or not.
@@ -160,14 +162,16 @@ export class Concepts {
   }
 
   /** Remembers how a value was written first. */
-  noteLiteral({ region, point }: DataValue, literal: Literal): void {
+  noteLiteral({ region, point }: DataValue, literal: Literal, isLimit: boolean): void {
     const { key } = ValueSet.of(region, point)
-    if (!this.#literals.has(key)) this.#literals.set(key, literal)
+    const known = isLimit ? this.#limits : this.#literals
+    if (!known.has(key)) known.set(key, literal)
   }
 
   /** Undefined for what nobody has written and a point does not tell. */
   #literalOf([region, point]: readonly [Region, Point]): Literal | undefined {
-    const known = this.#literals.get(ValueSet.of(region, point).key)
+    const { key } = ValueSet.of(region, point)
+    const known = this.#literals.get(key) ?? this.#limits.get(key)
     const isPlain = region === "integer" || region === "boolean"
     return known ?? (isPlain ? { value: `${point}`, datatype: xsd(region) } : undefined)
   }

@@ -91,16 +91,16 @@ export class DataRanges {
       }
       case "DatatypeRestriction":
         // Sometimes a limit is all that is left.
-        for (const { value } of range.facets) this.#read(value)
+        for (const { value } of range.facets) this.#read(value, true)
         return joined([this.#valuesOf(range.datatype), ...range.facets.map(valuesWithin)], (one, other) =>
           one.and(other),
         )
     }
   }
 
-  #read(literal: Literal): DataValue | undefined {
+  #read(literal: Literal, isLimit = false): DataValue | undefined {
     const value = readValue(literal)
-    if (value) this.#concepts.noteLiteral(value, literal)
+    if (value) this.#concepts.noteLiteral(value, literal, isLimit)
     return value
   }
 
