@@ -126,7 +126,7 @@ async function toggle(open: OpenOntology, names: Names, user = mia) {
   await open.commit(changes, { user, label: "Edit", operations: [] })
 }
 
-test.each([1, 17, 22])(
+test.each([1, 17, 22, 109])(
   "no axiom is lost or comes from nowhere, whatever is edited, pulled, published, reverted and restored (%s)",
   async seed => {
     const random = randomNumbers(seed)

@@ -213,7 +213,10 @@ export class DraftLife {
       await this.#catchingUp
     }
     const isOver = history.isEmpty && ontology.fingerprint === base.shared.ontology.fingerprint
-    if (isOver && !base.steps.isEmpty) base.begin()
+    if (!isOver || base.steps.isEmpty) return
+    base.begin()
+    // Else its steps would count again after a restart, against what is published of an earlier request.
+    base.write(this.#hands.log).catch(() => {})
   }
 
   async #catchUp(): Promise<void> {
