@@ -133,7 +133,14 @@ function* removedEntities(
     if (isAdded) continue
     const item = itemOf(mine.table, node)
     const [own, other] = by === "mine" ? [mine, theirs] : [theirs, mine]
+    const isDeclared = (entity: Item) =>
+      other.kindsOf(entity).some(kind => other.has({ type: "Declaration", kind, entity }))
     if (own.kindsOf(item).length === 0 && other.kindsOf(item).length > 0) removed.set(item, by)
+    // The end of its declaration is not among the changes that meet others.
+    mine.table.eachNameIn(node, name => {
+      const entity = mine.table.nameAt(name)
+      if (own.kindsOf(entity).length === 0 && isDeclared(entity)) removed.set(entity, by)
+    })
   }
   return removed
 }
