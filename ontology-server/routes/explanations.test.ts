@@ -1,5 +1,7 @@
-import { expect, test } from "vitest"
-import { serverWith } from "../testServer.ts"
+import { writeFile } from "node:fs/promises"
+import { delimiter, join } from "node:path"
+import { expect, onTestFinished, test, vi } from "vitest"
+import { serverWith, temporaryFolder } from "../testServer.ts"
 
 const family = `Prefix(:=<http://x.org/f#>)
 Ontology(<http://x.org/f>
@@ -145,4 +147,17 @@ test("reports what makes an ontology inconsistent", async () => {
       conflictingClass: "Animal",
     },
   ])
+})
+
+test("an ontology is not called consistent without a warning when Konclude fails", async () => {
+  const folder = await temporaryFolder()
+  await writeFile(join(folder, "Konclude"), "#!/bin/sh\nexit 1", { mode: 0o700 })
+  vi.stubEnv("PATH", [folder, process.env.PATH].join(delimiter))
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { ask, finished } = await serverWithFamily(`ClassAssertion(:Pack :p)
+    SubClassOf(:Pack ObjectMinCardinality(1000000 :has :Cat)) SubClassOf(:Pack ObjectUnionOf(:Cat :Horse))
+    DisjointClasses(:Cat :Horse)`)
+  const path = "/plugin-service/api/reasoner/{pid}/explain-inconsistency"
+  const report = await finished((await ask("POST", path, { reasonerType: "HERMIT" })).body)
+  expect(report.downgradedWarning).toBe("Something may be missing. The reasoner gave no answer in time.")
 })

@@ -65,7 +65,10 @@ export function explanationRoutes(router: Router, services: Services): void {
             const explanation = await explain(reasoned, question, signal)
             return {
               justifications: justificationRecords(open, explanation.justifications, impossible),
-              warnings: [...leftOutWarning(open, explanation), ...(explanation.isLate ? [lateWarning] : [])],
+              warnings: [
+                ...leftOutWarning(open, explanation),
+                ...(explanation.isLate && explanation.justifications.length > 0 ? [lateWarning] : []),
+              ],
             }
           },
         },
@@ -88,11 +91,12 @@ export async function explainInconsistency(
   return { ...inconsistencyReport(open, explanation.justifications), downgradedWarning }
 }
 
-function leftOutWarning(open: OpenOntology, { leftOut, justifications }: Explanation): string[] {
+function leftOutWarning(open: OpenOntology, { leftOut, justifications, isLate }: Explanation): string[] {
   const { missingImports } = open
   const remedy = leftOut.some(isKnownToKonclude) ? "Konclude" : undefined
   const gaps = [
     ...(leftOut.length > 0 ? [leftOutText(open, leftOut, remedy)] : []),
+    ...(isLate && justifications.length === 0 ? ["The reasoner gave no answer in time."] : []),
     // Whoever has found a reason does not need another one.
     ...(missingImports.length > 0 && justifications.length === 0 ? [missingImportsText(missingImports)] : []),
   ]
