@@ -37,7 +37,7 @@ function randomEdit(oneOf: <Item>(items: readonly Item[]) => Item): object {
   ])
 }
 
-test.each([5, 15, 24, 128])(
+test.each([5, 15, 24, 127, 128])(
   "undo leads back, restarts change nothing, and whatever is used is declared, whoever deletes what (%s)",
   async seed => {
     const random = randomNumbers(seed)

@@ -26,19 +26,18 @@ export interface ComparedDraft {
   readonly theirs: ReadonlySet<number>
 }
 
-/** All in which the draft has changed something. */
-export function* ownDifferences({
+/** All in which the draft has changed something, and what others have done that can meet it. */
+export function* metDifferences({
   draft,
   shared,
   mine,
   theirs,
 }: ComparedDraft): Steps<readonly Difference[]> {
   const met = yield* meeting(draft.ontology.table, theirs, mine)
-  const differences = yield* compare(
+  return yield* compare(
     { ontology: draft.ontology, changed: mine },
     { ontology: shared.ontology, changed: met },
   )
-  return differences.filter(difference => isAny(difference.mine))
 }
 
 /** What people have to decide about. */
@@ -65,7 +64,7 @@ const mostDescribed = 1_000
 /** What the draft has changed. */
 export function* draftDiff(compared: ComparedDraft): Steps<DraftDiff> {
   const sides = { mine: compared.draft, theirs: compared.shared }
-  const differences = yield* ownDifferences(compared)
+  const differences = (yield* metDifferences(compared)).filter(difference => isAny(difference.mine))
   const own: (Difference & { readonly description: Description })[] = []
   for (const difference of conflictsFirst(differences).slice(0, mostDifferences)) {
     yield

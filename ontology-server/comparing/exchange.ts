@@ -11,7 +11,7 @@ import { nextStepTime } from "../store/stepTime.ts"
 import { typedComments } from "../texts/mergeTexts.ts"
 import { atOnce, inSlices, type Steps } from "../timeSlices.ts"
 import { type Difference, isAny } from "./compare.ts"
-import { type ComparedDraft, ownDifferences } from "./draftRecords.ts"
+import { type ComparedDraft, metDifferences } from "./draftRecords.ts"
 import { type Choices, settle, statedByOne } from "./settle.ts"
 
 /** So often a large draft is compared while others go on with one of the two. Then they wait. */
@@ -191,7 +191,7 @@ function* publishing(
   isByAuthor: boolean,
 ): Steps<Publishing | Undecided> {
   const { mine, shared } = baseOf(draft)
-  const differences = yield* ownDifferences(besideShared(draft))
+  const differences = yield* metDifferences(besideShared(draft))
   const changes = (yield* settle(differences, choices))?.forTheirs
   if (!changes) return undecided(differences)
   const { table } = draft.ontology
@@ -245,7 +245,7 @@ async function pullNow(
 
 function* pulling(draft: OpenOntology, choices: Choices): Steps<Settling | Undecided> {
   const { theirs } = baseOf(draft)
-  const differences = yield* ownDifferences(besideShared(draft))
+  const differences = yield* metDifferences(besideShared(draft))
   const changes = (yield* settle(differences, choices))?.forMine
   if (!changes) return undecided(differences)
   const { table } = draft.ontology
