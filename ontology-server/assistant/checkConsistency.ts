@@ -1,4 +1,5 @@
 import type { ProposalCheck } from "../../protocol/routes/assistant.ts"
+import { downgradedWarning } from "../entities/downgradedWarning.ts"
 import { type AxiomChanges, isLogicalAxiom } from "../owl/axioms.ts"
 import { inconsistencyOf } from "../reasoning/inconsistencyOf.ts"
 import type { Reasoning } from "../reasoning/Reasoning.ts"
@@ -17,7 +18,10 @@ export async function checkConsistency(
   const after = open.ontology.copy()
   after.apply(changes)
   const supposed = await reasoning.suppose(open, after).checkConsistency("HERMIT", signal)
-  if (supposed.isConsistent) return consistent
+  if (supposed.isConsistent) {
+    const { downgradedWarning: detail } = downgradedWarning(open, "HERMIT", supposed)
+    return detail === undefined ? consistent : { ...consistent, detail }
+  }
   const present = await reasoning.about(open).checkConsistency("HERMIT", signal)
   if (!present.isConsistent)
     return {

@@ -237,6 +237,19 @@ test.each<[fault: string, group: object, check: string, detail: RegExp]>([
   expect((await apply(refused)).body.errorCode).toBe("VALIDATION_FAILED")
 })
 
+test("a group that the reasoner cannot take in whole is checked with a warning", async () => {
+  const { propose } = await asking()
+  const xsd = (name: string) => `<http://www.w3.org/2001/XMLSchema#${name}>`
+  const code = `:code a owl:DatatypeProperty ; rdfs:range [ a rdfs:Datatype ; owl:onDatatype ${xsd("string")} ; owl:withRestrictions ( [ ${xsd("pattern")} "a+" ] ) ] .
+:tea :code "b" .`
+  const [checked] = await propose(edit(11, 0, "", code))
+  expect(checked.validation.checks).toContainEqual({
+    name: "consistency_preserved",
+    passed: true,
+    detail: expect.stringContaining("Some conclusions may be missing."),
+  })
+})
+
 test("a new statement never goes inside another one", async () => {
   const { propose, apply, text } = await asking()
   const [moved] = await propose(edit(9, 0, "", calzone))
