@@ -4,7 +4,7 @@ import type { Ontology } from "../owl/Ontology.ts"
 import { changeRows } from "./changeRows.ts"
 import { renameTitle, type TextRange, withTrail } from "./comments.ts"
 import { lineEndOf } from "./lineEndOf.ts"
-import { mentioning, touching } from "./mentioning.ts"
+import { mentioning, spacesWith, touching } from "./mentioning.ts"
 import { readInOrder } from "./readInOrder.ts"
 import type { BlockText, TextBlock, TextDifference, TextExcerpt } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
@@ -104,6 +104,7 @@ export class RowText implements BlockText {
   excerpt(edits: readonly TextEdit[], which: ReadonlySet<Iri>, others: ReadonlySet<Iri>): TextExcerpt {
     const declared = this.#rowsWith(others).filter(index => this.isDeclaration(index))
     const ranges = [...new Set([...this.about(which), ...declared])].map(index => this.rangeOf(index))
+    ranges.push(...spacesWith(edits, this.format.rows.starts, index => this.#spaceStart(index)))
     const before: Buffer[] = []
     const after: Buffer[] = []
     for (const { start, end, inside } of rangesWith(edits, ranges)) {
@@ -152,10 +153,13 @@ export class RowText implements BlockText {
   }
 
   spaceBefore(index: number): string {
-    const { starts, ends, head, prefixes } = this.format.rows
-    const start = index === 0 ? Math.max(head.end, prefixes.at(-1)?.end ?? 0) : ends[index - 1]!
-    const space = this.text(start, starts[index]!)
+    const space = this.text(this.#spaceStart(index), this.format.rows.starts[index]!)
     return this.format.joinComments?.(space) ?? space
+  }
+
+  #spaceStart(index: number): number {
+    const { ends, head, prefixes } = this.format.rows
+    return index === 0 ? Math.max(head.end, prefixes.at(-1)?.end ?? 0) : ends[index - 1]!
   }
 
   indentOf(index: number): string {

@@ -1,7 +1,7 @@
 import type { Iri } from "../owl/axioms.ts"
 import type { Steps } from "../timeSlices.ts"
 import type { TextRange } from "./comments.ts"
-import { mentioning, touching } from "./mentioning.ts"
+import { mentioning, spacesWith, touching } from "./mentioning.ts"
 import { endingOf, NameEndings } from "./NameEndings.ts"
 import type { NameScope } from "./NameScope.ts"
 import type { TextEdit } from "./TextEdit.ts"
@@ -81,6 +81,10 @@ export class TurtleIndex {
     const start = this.startOf(index)
     const directive = this.#statements.directives.findLast(({ end }) => end <= start)?.end ?? 0
     return Math.max(this.endOf(index - 1), directive)
+  }
+
+  spacesWith(edits: readonly TextEdit[]): TextRange[] {
+    return spacesWith(edits, this.#statements.starts, index => this.spaceStart(index))
   }
 
   scopeAt(place: number): NameScope {

@@ -9,6 +9,7 @@ import { keepComments } from "./keepComments.ts"
 import { patchers } from "./patchers.ts"
 import { completeText, patchBlocks, patchText, split } from "./patchText.ts"
 import { saysTheSame } from "./readBack.ts"
+import { withRelativeLinks } from "./relativeLinks.ts"
 import type { BlockText } from "./TextBlock.ts"
 import { applyEdits, type TextEdit } from "./TextEdit.ts"
 
@@ -118,7 +119,7 @@ export async function layOutText(
 }
 
 export function layOut(text: Buffer, format: OntologyFormat, ontology: Ontology): LaidOutText {
-  let now: Buffer = Buffer.from(ontologyBytes(ontology, format))
+  let now = withRelativeLinks(text, Buffer.from(ontologyBytes(ontology, format)), format)
   try {
     now = completeText(keepComments(text, now, format, ontology), format, ontology)
   } catch (error) {

@@ -1,5 +1,6 @@
 import type { Iri } from "../owl/axioms.ts"
 import type { TextRange } from "./comments.ts"
+import type { TextEdit } from "./TextEdit.ts"
 
 /** The last of the rising numbers that is not above the wanted one. */
 export function lastUpTo(numbers: ArrayLike<number>, wanted: number): number {
@@ -45,4 +46,19 @@ export function touching(
   for (let index = lastUpTo(starts, start); index < starts.length && starts[index]! < end; index++)
     if (ends[index]! > start) found.push(index)
   return found
+}
+
+/** The spaces in front of blocks in which edits begin: a part of a comment there would say something by itself. */
+export function spacesWith(
+  edits: readonly TextEdit[],
+  starts: readonly number[],
+  spaceStart: (index: number) => number,
+): TextRange[] {
+  const found = new Set<number>()
+  for (const { at } of edits) {
+    const last = lastUpTo(starts, at)
+    const next = starts[last]! <= at ? last + 1 : last
+    if (next < starts.length && spaceStart(next) <= at) found.add(next)
+  }
+  return [...found].map(index => ({ start: spaceStart(index), end: starts[index]! }))
 }

@@ -6,9 +6,11 @@ import type { Ontology } from "../owl/Ontology.ts"
 import { ontologyText } from "../owl/ontologyText.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { atOnce } from "../timeSlices.ts"
+import { layOut, textFor } from "./changeText.ts"
 import { openFunctional } from "./functionalText.ts"
 import { keepComments } from "./keepComments.ts"
 import { patchBlocks, patchText } from "./patchText.ts"
+import { saysTheSame } from "./readBack.ts"
 import { applyEdits, opposite } from "./TextEdit.ts"
 
 const x = (name: string): Iri => `http://x.org/#${name}`
@@ -975,3 +977,59 @@ DataPropertyDomain(:eats :Food)
   const blocks = atOnce(openFunctional(Buffer.from(text)))
   expect(patchBlocks(blocks, "functional", ontology, since.changed)).toBeUndefined()
 })
+
+const hundreds = Array.from({ length: 900 }, (_, index) => index)
+test.each<[OntologyFormat, text: string]>([
+  [
+    "turtle",
+    `@prefix : <http://x.org/#> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+<http://x.org/> a owl:Ontology ; rdfs:seeAlso <manual.html> .
+${hundreds.map(index => `\n###  http://x.org/#C${index}\n:C${index} a owl:Class ;\n  rdfs:label "${index}" .\n`).join("")}`,
+  ],
+  [
+    "functional",
+    `Prefix(:=<http://x.org/#>)
+Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)
+Ontology(<http://x.org/>
+Annotation(rdfs:seeAlso <manual.html>)
+${hundreds.map(index => `\n# Class: :C${index} (:C${index})\n\nDeclaration(Class(:C${index}))\nAnnotationAssertion(rdfs:label :C${index} "${index}")\n`).join("")})`,
+  ],
+  [
+    "rdfxml",
+    `<rdf:RDF xml:base="http://x.org/" xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"
+    xmlns:owl="http://www.w3.org/2002/07/owl#" xmlns:rdfs="http://www.w3.org/2000/01/rdf-schema#">
+<owl:Ontology rdf:about="http://x.org/"><by xmlns="http://y.org/#" rdf:resource="manual.html"/></owl:Ontology>
+${hundreds.map(index => `\n    <!-- http://x.org/#C${index} -->\n\n    <owl:Class rdf:about="#C${index}">\n        <rdfs:label>${index}</rdfs:label>\n    </owl:Class>\n`).join("")}</rdf:RDF>`,
+  ],
+])(
+  "%s: a renaming and another edit change only their lines in a long text with titles",
+  async (format, text) => {
+    const { ontology } = parseOntology(text, format)
+    const since = ontology.changesFromNow()
+    const removed = naming(ontology, "C7")
+    const added = JSON.parse(JSON.stringify(removed).replaceAll(x("C7"), x("Seven")))
+    ontology.apply({ removed, added: [...added, label("C20", "twenty")] })
+    const now = await textFor(Buffer.from(text), format, () => ({ ontology, changed: since.changed }))
+    const lines = now.toString().split("\n")
+    const gone = text.split("\n").filter(line => !lines.includes(line))
+    expect(gone.every(line => line.includes("C7") || line.includes('"20"'))).toBe(true)
+    expect(saysTheSame(now, format, ontology)).toBe(true)
+  },
+)
+
+test.each(["turtle", "rdfxml", "owlxml", "functional", "manchester", "jsonld"] as const)(
+  "%s: a text that is laid out anew keeps its links in relation to the file",
+  format => {
+    const { ontology } = parseOntology(
+      `@prefix : <#> . <> a <http://www.w3.org/2002/07/owl#Ontology> ; <http://www.w3.org/2000/01/rdf-schema#seeAlso> <manual.html> .
+:A a <http://www.w3.org/2002/07/owl#Class> ; <http://www.w3.org/2000/01/rdf-schema#label> "<file:///x>" .`,
+      "turtle",
+    )
+    const { text } = layOut(Buffer.from(""), format, ontology)
+    expect(Buffer.from(text).toString()).toMatch(/["<>]manual\.html["<>]/)
+    const full = parseOntology(ontologyText(ontology, format), format)
+    expect(parseOntology(Buffer.from(text), format).ontology.fingerprint).toBe(full.ontology.fingerprint)
+  },
+)

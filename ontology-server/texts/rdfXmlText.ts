@@ -6,7 +6,7 @@ import { isXmlName } from "../owl/xmlText.ts"
 import { changeRdfXml } from "./changeRdfXml.ts"
 import { type CommentStyle, renameTitle, type TextRange } from "./comments.ts"
 import { lineEndOf } from "./lineEndOf.ts"
-import { lastUpTo, touching } from "./mentioning.ts"
+import { lastUpTo, spacesWith, touching } from "./mentioning.ts"
 import { planRdf, type RdfPiece, type RdfStatement } from "./planRdf.ts"
 import { RdfXmlIndex, type XmlNamePlace } from "./RdfXmlIndex.ts"
 import { findAbout, rdfDifference, renamedHeader } from "./rdfStatements.ts"
@@ -141,10 +141,9 @@ export class RdfXmlText implements BlockText {
     const elements = new Set([...findAbout(this.index, which, ontology), ...this.index.about(others)])
     const before: Buffer[] = []
     const after: Buffer[] = []
-    for (const { start, end, inside } of rangesWith(
-      edits,
-      [...elements].map(index => this.index.rangeOf(index)),
-    )) {
+    const ranges = [...elements].map(index => this.index.rangeOf(index))
+    ranges.push(...spacesWith(edits, this.index.elements.starts, index => this.#spaceStart(index)))
+    for (const { start, end, inside } of rangesWith(edits, ranges)) {
       const part = this.bytes.subarray(start, end)
       before.push(part, lineFeed)
       after.push(applyEdits(part, inside), lineFeed)
@@ -167,9 +166,13 @@ export class RdfXmlText implements BlockText {
 
   /** With comments of several lines in one. */
   spaceBefore(index: number): string {
-    const { root, starts, ends } = this.index.elements
-    const start = index === 0 ? root.end : ends[index - 1]!
-    return xmlComments.joined(this.text({ start, end: starts[index]! }))
+    const end = this.index.elements.starts[index]!
+    return xmlComments.joined(this.text({ start: this.#spaceStart(index), end }))
+  }
+
+  #spaceStart(index: number): number {
+    const { root, ends } = this.index.elements
+    return index === 0 ? root.end : ends[index - 1]!
   }
 
   commentStyle(subject: Iri): CommentStyle {

@@ -129,6 +129,7 @@ export class TurtleText implements BlockText {
     const { index, bytes } = this
     const statements = new Set([...findAbout(this.index, which, ontology), ...index.about(others)])
     const ranges = [...statements].map(each => ({ start: index.startOf(each), end: index.endOf(each) }))
+    ranges.push(...index.spacesWith(edits))
     const before: Buffer[] = []
     const after: Buffer[] = []
     let scope: NameScope | undefined
