@@ -33,13 +33,16 @@ const lent: Plugin = {
 
 /** Makes one classic script of a plugin, which defines the global that the page looks for. */
 export async function bundlePlugin(id: string): Promise<void> {
+  const globalName = PLUGIN_GLOBAL_NAMES.get(id)
+  if (!globalName)
+    throw new Error(`“${id}” is not in renderer/plugins/pluginIds.ts, so no page would run it.`)
   await build({
     entryPoints: [join(folder, id, "index.tsx")],
     outfile: join(folder, id, "dist/index.js"),
     bundle: true,
     minify: true,
     format: "iife",
-    globalName: PLUGIN_GLOBAL_NAMES.get(id) ?? id,
+    globalName,
     jsx: "automatic",
     target: "es2022",
     plugins: [lent],

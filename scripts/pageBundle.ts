@@ -2,7 +2,8 @@ import { fileURLToPath } from "node:url"
 import { buildIfChanged } from "./buildIfChanged.ts"
 
 export const pageConfiguration = fileURLToPath(new URL("../renderer/vite.config.ts", import.meta.url))
-export const pageSources = ["renderer", "protocol"]
+/** What the page is made of, and the styles that plugins use. */
+export const pageSources = ["renderer", "protocol", "plugins"]
 
 /** Builds the page into a folder, unless it lies there already as the sources are now. */
 export function buildPage(folder: string): Promise<void> {
