@@ -15,6 +15,8 @@ export interface Team {
   /** Of the account "admin". */
   readonly administratorPassword: string
   readonly server: Server
+  /** Holds the server's data. */
+  readonly folder: string
   /** The page as somebody opens it in a browser of their own; one of the `people` is signed in already. */
   openPage(path?: string, person?: string): Promise<Page>
   /** Asks the server in somebody's name. */
@@ -68,6 +70,7 @@ export const test = base.extend<Fixtures>({
         return `${projectId}--${(await stored.json()).fileId}`
       },
       server,
+      folder,
       administratorPassword,
       async openPage(path = "/", person) {
         const context = await browser.newContext({ viewport: { width: 1280, height: 800 } })

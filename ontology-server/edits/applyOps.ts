@@ -124,7 +124,6 @@ export function* editsOf(open: NamedOntology, ops: readonly EditOp[]): Generator
 
 /** Whom an edit is about, as the history names it. */
 function subjectOf(open: NamedOntology, op: EditOp): { iri: Iri; name: string } {
-  if (op.iri === "") throw new Refusal("invalid", "An edit has to say whom it is about.")
   if (op.type.startsWith("create")) {
     const iri = newIri(open, op.iri)
     return { iri, name: op.label !== "" && !isFullIri(op.label) ? op.label : localName(iri) }
@@ -135,6 +134,7 @@ function subjectOf(open: NamedOntology, op: EditOp): { iri: Iri; name: string } 
 
 /** What an edit adds to or changes has to be there still; what is deleted may be gone already. */
 function checkSubject({ names, ontology }: NamedOntology, { type, iri }: Pick<EditOp, "type" | "iri">): void {
+  if (iri === "") throw new Refusal("invalid", "“iri” is missing.")
   if (type.startsWith("create") || names.kindsOf(iri).length > 0) return
   if (!iri.startsWith("_:") && !isAbsoluteIri(iri)) throw new Refusal("invalid", `“${iri}” is no IRI.`)
   const isOffered = isStandardIri(iri) || offeredAnnotationProperties.includes(iri)

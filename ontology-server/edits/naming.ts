@@ -54,6 +54,7 @@ function whyUnknown({ names }: NamedOntology, name: string): string {
 
 /** A class by name, or an expression in Manchester syntax. */
 export function readClass(open: NamedOntology, text: string): ClassExpression {
+  if (text.trim() === "") throw new Refusal("invalid", "A class is missing.")
   return isFullIri(text) ? readEntity(open, text, ["Class"]) : readClassExpression(open, text)
 }
 

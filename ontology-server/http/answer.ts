@@ -69,8 +69,7 @@ export async function answer(
     if (asker) enter(user, route.open === true)
     const right = rightFor(method, route)
     if (params.pid !== undefined) {
-      if (!hasOntology(params.pid))
-        throw new Refusal(route.unknown ?? "missing", "This ontology does not exist any more.")
+      if (!hasOntology(params.pid)) throw new Refusal(route.unknown ?? "missing", whyNoOntology(params.pid))
       checkOntology(params.pid, user, right)
     }
     const fields = {
@@ -98,6 +97,13 @@ export async function answer(
 /** The routing proxy takes the first word off, without a proxy the server does. */
 function findRoute(router: Router, method: string, path: string) {
   return router.find(method, path.replace(/^\/plugin-service(?=\/)/, ""))
+}
+
+/** Scripts may ask for what never was: a page only knows names that this server has given. */
+function whyNoOntology(id: string): string {
+  return id.includes("--")
+    ? "This ontology does not exist any more."
+    : `There is no ontology “${id}”. Their names are {projectId}--{fileId}.`
 }
 
 /** The same request is being worked on already. */

@@ -138,7 +138,8 @@ async function textOf(open: OpenOntology, format: OntologyFormat): Promise<Uint8
 function formatIn(query: Fields): OntologyFormat {
   const format = query.text("format", "rdfxml")
   if (isOntologyFormat(format)) return format
-  throw new Refusal("invalid", `“${format}” is not a format for exports.`)
+  const known = Object.keys(formats).join(", ")
+  throw new Refusal("invalid", `“${format}” is not a format for exports: ${known}.`)
 }
 
 function reasonOf(error: unknown): string {
