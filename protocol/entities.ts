@@ -97,6 +97,8 @@ export interface PropertyItem extends EntityName, Annotations {
   readonly domains: readonly string[]
   /** Class or datatype IRIs, class expressions or prefixed datatype names. */
   readonly ranges: readonly string[]
+  /** The IRI of the datatype in which a value is written; none where any text will do. */
+  readonly valueDatatype?: string
   /** IRIs here and in the next three lists may also read `inverse(IRI)`. */
   readonly superProperties: readonly string[]
   readonly inverseProperties: readonly string[]

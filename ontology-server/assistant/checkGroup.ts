@@ -192,7 +192,7 @@ export async function readGroup(
   try {
     const changes = await readEdits(text, placed.edits, open.ontology, open.format)
     refuseUnwritable(changes, open.format)
-    refuseWrongValues(changes)
+    refuseWrongValues(changes, open.ontology)
     if (changes.added.length + changes.removed.length === 0) return { diff, checks: [changesNothing] }
     const isOutdated = changes.removed.some(axiom => !open.ontology.has(axiom))
     if (isOutdated && text.sourceVersion !== open.sourceVersion)

@@ -1,4 +1,5 @@
 import { isSameExpression } from "../entities/axiomId.ts"
+import { faultInValue } from "../entities/propertyValues.ts"
 import { readTags } from "../entities/readAnnotationValue.ts"
 import type { AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
 import { xsd } from "../owl/vocabulary.ts"
@@ -6,7 +7,7 @@ import { Refusal } from "../Refusal.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
 import { readClass, readEntity } from "./naming.ts"
-import { typedValue } from "./readPropertyValue.ts"
+import { sentValue } from "./readPropertyValue.ts"
 import { joined, nothing, refuseImported, retract, state } from "./stating.ts"
 
 export const individualRules = {
@@ -28,27 +29,19 @@ export const individualRules = {
   addDataPropertyAssertion: {
     title: "Add value to",
     changes: (open, op) => {
-      const { language, datatype } = readTags(open, op)
-      const { value } = op
-      return state(open, {
-        type: "DataPropertyAssertion",
-        property: readEntity(open, op.property, ["DataProperty"]),
-        subject: op.iri,
-        value: { value, ...(language && { language }), ...(datatype && { datatype }) },
-      })
+      const property = readEntity(open, op.property, ["DataProperty"])
+      const value = sentValue(open, property, op)
+      const fault = faultInValue(open, property, value)
+      if (fault) throw new Refusal("invalid", `${fault}.`)
+      return state(open, { type: "DataPropertyAssertion", property, subject: op.iri, value })
     },
   },
   deleteDataPropertyAssertion: removeValue("Delete value of", "DataPropertyAssertion"),
   addNegativeDataPropertyAssertion: {
     title: "Add negative value to",
     changes: (open, op) => {
-      const { language, datatype } = readTags(open, op)
       const property = readEntity(open, op.property, ["DataProperty"])
-      const value = language
-        ? { value: op.value, language }
-        : datatype
-          ? { value: op.value, datatype }
-          : typedValue(open, property, op.value)
+      const value = sentValue(open, property, op)
       return state(open, { type: "NegativeDataPropertyAssertion", property, subject: op.iri, value })
     },
   },

@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
 import { axiomText } from "../entities/axiomText.ts"
 import { classDetails } from "../entities/classRecords.ts"
+import { propertyItem } from "../entities/propertyItem.ts"
 import {
   annotationPropertyUsages,
   classUsages,
@@ -943,6 +944,63 @@ test.each<[before: string, after: string, ops: Record<string, string>[]]>([
     ...after.split("\n").map(axiom => `+ ${annotated(axiom)}`),
     `- ${annotated(before)}`,
   ])
+})
+
+const outside = (value: string, range: string) => `“${value}” is not in the range of p: ${range}.`
+
+test.each<[range: string, values: Readonly<Record<string, string>>]>([
+  ["", { "7": '"7"' }],
+  ["rdfs:Literal", { "7": '"7"', abc: '"abc"' }],
+  ["xsd:integer", { "7": '"7"^^xsd:integer', abc: "“abc” is no xsd:integer." }],
+  [
+    ":small",
+    {
+      "7": '"7"^^xsd:integer',
+      "500": outside("500", "small, which is xsd:integer[<= 9]"),
+      abc: "“abc” is no xsd:integer.",
+    },
+  ],
+  [":tiny", { "1": '"1"^^xsd:integer', "7": outside("7", "tiny, which is small and (not {7})") }],
+  ["DataComplementOf(xsd:integer)", { "7": '"7"' }],
+  ["rdf:langString", { "7": "“7” needs a language." }],
+  ['DataOneOf("S" "M")', { S: '"S"', XL: outside("XL", '{"S", "M"}') }],
+  ["DataUnionOf(xsd:date xsd:gYear)", { "2020-02-29": '"2020-02-29"^^xsd:date' }],
+  ["owl:real", { "1.5": '"1.5"^^xsd:decimal' }],
+])("a value typed for the range “%s”", async (range, values) => {
+  await openText(`Prefix(:=<http://x.org/p#>) Prefix(xsd:=<http://www.w3.org/2001/XMLSchema#>)
+    Prefix(rdf:=<http://www.w3.org/1999/02/22-rdf-syntax-ns#>) Prefix(owl:=<http://www.w3.org/2002/07/owl#>)
+    Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)
+    Ontology(<http://x.org/p> Declaration(NamedIndividual(:i)) SubDataPropertyOf(:p :q)
+    DatatypeDefinition(:small DatatypeRestriction(xsd:integer xsd:maxInclusive "9"^^xsd:integer))
+    DatatypeDefinition(:tiny DataIntersectionOf(:small DataComplementOf(DataOneOf("7"^^xsd:integer))))
+    ${range && `DataPropertyRange(:q ${range})`})`)
+  const { valueDatatype = "xsd:string" } = propertyItem(open, "http://x.org/p#p") ?? {}
+  const results: Record<string, string> = {}
+  for (const value of Object.keys(values)) {
+    const before = axioms(open.ontology)
+    const op = { iri: ":i", property: ":p", value, datatype: valueDatatype }
+    results[value] = await edit({ type: "addDataPropertyAssertion", ...op }).then(
+      () =>
+        changesSince(before)
+          .join("")
+          .replace(/^\+ DataPropertyAssertion\(:p :i (.*)\)$/, "$1"),
+      error => error.message,
+    )
+  }
+  expect(results).toEqual(values)
+})
+
+test("a datatype with a definition has no values of its own, but what a file says stays", async () => {
+  await openText(`Prefix(:=<http://x.org/p#>) Prefix(xsd:=<http://www.w3.org/2001/XMLSchema#>)
+    Ontology(<http://x.org/p> DatatypeDefinition(:small xsd:byte) DataPropertyAssertion(:p :i "7"^^:small))`)
+  const op = { type: "addDataPropertyAssertion", iri: ":i", property: ":p", datatype: ":small" }
+  await expect(edit({ ...op, value: "8" })).rejects.toThrow(
+    "“8” has to be written in the datatype that small stands for.",
+  )
+  const before = axioms(open.ontology)
+  await edit({ ...op, type: "deleteDataPropertyAssertion", value: "7" })
+  await step("undo")
+  expect(changesSince(before)).toEqual([])
 })
 
 test("who was deleted or renamed does not come back by being named", async () => {

@@ -1,12 +1,14 @@
-import { findStated } from "../entities/findStated.ts"
+import { datatypeOfValues } from "../entities/propertyValues.ts"
+import { readTags } from "../entities/readAnnotationValue.ts"
 import type { Iri, Literal } from "../owl/axioms.ts"
 import { isValueOf } from "../owl/datatypeMap.ts"
 import { ExpressionReader } from "../owl/readExpression.ts"
 import { TokenReader } from "../owl/TokenReader.ts"
-import { namespaces, xsd } from "../owl/vocabulary.ts"
+import { rdf, xsd } from "../owl/vocabulary.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { EditOp } from "./EditRule.ts"
 
-/** A value typed for a data property: written out with quotes, else in the one datatype that the property has. */
+/** A value typed for a data property: written out with quotes, else as the property has its values. */
 export function readPropertyValue(open: NamedOntology, property: Iri, text: string): Literal {
   if (/^".*"(@[\w-]+|\^\^\S+)?$/s.test(text)) {
     const tokens = new TokenReader(text)
@@ -15,12 +17,17 @@ export function readPropertyValue(open: NamedOntology, property: Iri, text: stri
   return typedValue(open, property, text)
 }
 
-/** The text in the property's only stated datatype when it is valid there, else plain text. */
-export function typedValue(open: NamedOntology, property: Iri, value: string): Literal {
-  const ranges = findStated(open, "DataPropertyRange", "property", property).map(({ axiom }) => axiom.range)
-  const [datatype, ...others] = new Set(ranges)
-  const isSpecial = typeof datatype === "string" && datatype !== xsd("string") && others.length === 0
-  return isSpecial && datatype.startsWith(namespaces.xsd) && isValueOf(datatype, value)
-    ? { value: value.trim(), datatype }
-    : { value }
+/** The value that a form describes; one without a datatype is read as the property has its values. */
+export function sentValue(open: NamedOntology, property: Iri, op: EditOp): Literal {
+  const { language, datatype } = readTags(open, op)
+  const { value } = op
+  if (language) return { value, language }
+  if (!datatype) return typedValue(open, property, value)
+  return datatype === rdf("PlainLiteral") ? { value } : { value, datatype }
+}
+
+function typedValue(open: NamedOntology, property: Iri, value: string): Literal {
+  const datatype = datatypeOfValues(open, property)
+  const isWritten = datatype && datatype !== xsd("string") && isValueOf(datatype, value)
+  return isWritten ? { value: value.trim(), datatype } : { value }
 }

@@ -12,6 +12,7 @@ import {
   propertyRelations,
   type RelationTarget,
 } from "./propertyRelations.ts"
+import { datatypeOfValues } from "./propertyValues.ts"
 import { namesInRows } from "./writeWithNames.ts"
 
 /** Undefined for what is no property. */
@@ -33,6 +34,7 @@ export function propertyItem(
       ? findStated(open, "SubPropertyChainOf", "superProperty", iri).map(({ axiom }) => axiom)
       : []
   rows.push(...chains.flatMap(({ chain }) => chain))
+  const valueDatatype = kind === "DataProperty" ? datatypeOfValues(open, iri) : undefined
   return {
     id: iri,
     label: open.names.label(iri),
@@ -41,6 +43,7 @@ export function propertyItem(
     characteristics: characteristicsOf(open, iri, kind),
     domains: targets("domain"),
     ranges: targets("range"),
+    ...(valueDatatype !== undefined && { valueDatatype }),
     superProperties: targets("subProperty"),
     inverseProperties: targets("inverse"),
     equivalentProperties: targets("equivalent"),

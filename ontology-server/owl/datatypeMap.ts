@@ -1,6 +1,6 @@
 import type { Iri, Literal } from "./axioms.ts"
 import { quoted } from "./SyntaxFault.ts"
-import { namespaces, owl, rdf, xsd } from "./vocabulary.ts"
+import { namespaces, owl, rdf, rdfs, xsd } from "./vocabulary.ts"
 
 /** What restricts the values of a datatype, as expressions write it. */
 const facets: ReadonlyMap<string, Iri> = new Map([
@@ -60,8 +60,13 @@ const time = (pattern: string): Datatype => {
 
 const names = "[\\p{L}_:][\\p{L}\\p{M}\\p{N}_:.·-]*"
 
+/** Nothing is written as one of these: the first leaves open what a value is, and the other asks for its language. */
+const unwritten: Datatype = { facets: [], isValue: () => false }
+
 /** The datatypes of OWL 2, and the other dates and times of XML Schema. */
 const datatypes: ReadonlyMap<Iri, Datatype> = new Map([
+  [rdfs("Literal"), unwritten],
+  [rdf("langString"), unwritten],
   [owl("real"), { facets: order, isValue: () => false }],
   [owl("rational"), { facets: order, isValue: like("[+-]?\\d+(?:\\s*/\\s*0*[1-9]\\d*)?") }],
   [xsd("decimal"), { facets: order, isValue: like(number) }],
@@ -139,6 +144,7 @@ export function isValueOf(datatype: Iri, text: string): boolean {
 
 /** Why a text is no value of its datatype; undefined when it is one, or when nobody knows. */
 export function faultInLiteral({ value, datatype }: Literal): string | undefined {
+  if (datatype === rdf("langString")) return `${quoted(value)} needs a language`
   return datatype === undefined || isValueOf(datatype, value) ? undefined : noValue(value, datatype)
 }
 

@@ -19,6 +19,8 @@ import { owl, rdf, rdfs, xsd } from "./vocabulary.ts"
 export interface NameSource {
   /** The longest name of an entity of one of these kinds that begins at `position`, and where it ends. */
   match(text: string, position: number, kinds: readonly EntityKind[]): NameMatch | undefined
+  /** Whether the ontology says itself what a datatype stands for. Such a one has neither facets nor written values. */
+  isDefined?(datatype: Iri): boolean
 }
 
 /** Hears which words could stand at a place of the text, for whoever offers how it can go on. */
@@ -113,7 +115,10 @@ export class ExpressionReader {
     const value = tokens.take("string", "a value")
     if (tokens.kind === "language") return { value, language: tokens.take("language", "a language") }
     if (!tokens.skip("^^")) return { value }
+    const { start } = tokens
     const datatype = this.readName(["Datatype"], "a datatype")
+    if (this.#names.isDefined?.(datatype))
+      this.#refuse("A value is written in the datatype that this one stands for", start)
     return datatype === rdf("PlainLiteral") ? plainLiteral(value) : { value, datatype }
   }
 
@@ -214,8 +219,11 @@ export class ExpressionReader {
         tokens.expect("}")
         return { type: "DataOneOf", values }
       }
+      const { start } = tokens
       const datatype = this.readName(["Datatype"], "a datatype")
       if (!tokens.skip("[")) return datatype
+      if (this.#names.isDefined?.(datatype))
+        this.#refuse("A datatype with a definition cannot be restricted further", start)
       const facets = this.#list(() => this.#readFacet(datatype)).flat()
       tokens.expect("]")
       return { type: "DatatypeRestriction", datatype, facets }

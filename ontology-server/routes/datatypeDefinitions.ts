@@ -2,6 +2,7 @@ import type { DatatypeDefinition } from "../../protocol/entities.ts"
 import { readEntity, readRange } from "../edits/naming.ts"
 import { state } from "../edits/stating.ts"
 import { axiomId } from "../entities/axiomId.ts"
+import { datatypesIn } from "../entities/propertyValues.ts"
 import { writeWithNames } from "../entities/writeWithNames.ts"
 import type { Router } from "../http/Router.ts"
 import type { AxiomChanges, AxiomOf, DataRange, Iri } from "../owl/axioms.ts"
@@ -27,7 +28,8 @@ export function datatypeDefinitionRoutes(router: Router, services: Services): vo
     const open = await whenOpen(services, params.pid)
     const datatype = readEntity(open, body.text("datatypeIri"), ["Datatype"])
     const range = readRange(open, body.text("expression"))
-    if (range === datatype) throw new Refusal("invalid", "A datatype cannot be defined by itself.")
+    if (datatypesIn(open, range).has(datatype))
+      throw new Refusal("invalid", "A datatype cannot be defined by itself.")
     const axiom: Definition = { type: "DatatypeDefinition", datatype, range }
     const change = await commit(open, user, datatype, "Define datatype", state(open, axiom))
     return { ...done(change), data: recordOf(open, axiom) }

@@ -11,6 +11,7 @@ AnnotationAssertion(rdfs:label :Cat "House cat") AnnotationAssertion(rdfs:seeAls
 AnnotationAssertion(rdfs:comment :Dog "http://x.org/p#Cat")
 SubClassOf(Annotation(rdfs:comment :Cat) :Dog ObjectAllValuesFrom(:eats ObjectComplementOf(:Cat)))
 ObjectPropertyDomain(Annotation(rdfs:comment "all") :eats :Cat)
+DatatypeDefinition(:Small xsd:byte)
 )`
 
 test("a renamed entity has its new IRI everywhere, but not in texts", async () => {
@@ -77,6 +78,24 @@ test.each([
   [
     "age some xsd:string[> b]",
     { success: false, error: "xsd:string cannot be restricted by “>” (line 1, column 21)" },
+  ],
+  [
+    "age some Small[> 1]",
+    {
+      success: false,
+      error: "A datatype with a definition cannot be restricted further (line 1, column 10)",
+    },
+  ],
+  [
+    'age value "1"^^Small',
+    {
+      success: false,
+      error: "A value is written in the datatype that this one stands for (line 1, column 16)",
+    },
+  ],
+  [
+    "age some rdf:langString[length 1]",
+    { success: false, error: "rdf:langString cannot be restricted by “length” (line 1, column 25)" },
   ],
 ])("the expression %s", async (expression, answer) => {
   const { ask } = await serverWith(pets)

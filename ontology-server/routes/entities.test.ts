@@ -218,10 +218,15 @@ test("a datatype is defined by an expression, and its definition deleted by its 
     id: expect.stringMatching(/^[\w-]+$/),
   })
   expect((await ask("POST", path, { datatypeIri: x("Grade"), expression: "{" })).status).toBe(400)
+  await ask("POST", "/api/ontology/mutations/{pid}", { ops: [{ type: "createDatatype", iri: "Mark" }] })
+  await ask("POST", path, { datatypeIri: x("Mark"), expression: "not Grade" })
+  expect((await ask("POST", path, { datatypeIri: x("Grade"), expression: "Mark or Age" })).body.error).toBe(
+    "A datatype cannot be defined by itself.",
+  )
   await ask("DELETE", `${path}/${added.body.data.id}`)
   expect(await read(path, { datatypeIri: x("Grade") })).toEqual([])
   const labels = (await read("/api/ontology/datatypes/{pid}")).map((item: { label: string }) => item.label)
-  expect(labels).toEqual(["Age", "Grade", "integer"])
+  expect(labels).toEqual(["Age", "Grade", "Mark", "integer"])
 })
 
 test("an annotation on an axiom goes into the axiom, wherever an editor shows it", async () => {

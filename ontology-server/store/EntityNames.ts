@@ -62,6 +62,12 @@ export class EntityNames implements NameSource {
     return [...new Set(standard ? [...kinds, standard] : kinds)]
   }
 
+  isDefined(datatype: Iri): boolean {
+    return this.#indexes.some(
+      ({ ontology }) => ontology.find("DatatypeDefinition", "datatype", datatype).length > 0,
+    )
+  }
+
   /** For people, beside other entities: the label, but the prefixed name where another entity has that label too. */
   distinct(iri: Iri): string {
     if (iri === owl("Thing") || iri === owl("Nothing")) return localName(iri)

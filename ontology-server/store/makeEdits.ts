@@ -44,7 +44,7 @@ export function makeEdits(
       canGoOn &&= isContinuation === true
       continue
     }
-    if (!forgets) refuseWrongValues(change)
+    if (!forgets) refuseWrongValues(change, ontology)
     const gone = unknownIn(ontology, change.removed)
     const part = { label, operations, ...(gone.length > 0 && gone.length <= mostGone && { gone }) }
     if (isContinuation && canGoOn) {

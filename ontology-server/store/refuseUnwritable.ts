@@ -2,8 +2,10 @@ import type { Axiom, AxiomChanges, AxiomType, Iri, Literal } from "../owl/axioms
 import { faultInLiteral } from "../owl/datatypeMap.ts"
 import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
 import { languageTag } from "../owl/languageTag.ts"
+import type { Ontology } from "../owl/Ontology.ts"
 import { tagOfProperty } from "../owl/writeRdfXml.ts"
 import { Refusal } from "../Refusal.ts"
+import { localName } from "./EntityIndex.ts"
 
 /** Control characters, halves of a character and what Unicode keeps for no character at all. */
 const unwritable = /(?![\t\n\r\u007f-\u009f])\p{Cc}|\p{Cs}|[\ufffe\uffff]/u
@@ -27,9 +29,14 @@ export function refuseUnwritable({ added, removed }: AxiomChanges, format: Ontol
 }
 
 /** Refuses values that their datatype does not have. Those that were there before may stay. */
-export function refuseWrongValues({ added, removed }: AxiomChanges): void {
+export function refuseWrongValues({ added, removed }: AxiomChanges, ontology: Ontology): void {
+  const faultIn = (literal: Literal) =>
+    literal.datatype !== undefined &&
+    ontology.find("DatatypeDefinition", "datatype", literal.datatype).length > 0
+      ? `“${literal.value}” has to be written in the datatype that ${localName(literal.datatype)} stands for`
+      : faultInLiteral(literal)
   const faultsIn = (axioms: readonly Axiom[]) =>
-    [...literalsIn(axioms)].map(faultInLiteral).filter(fault => fault !== undefined)
+    [...literalsIn(axioms)].map(faultIn).filter(fault => fault !== undefined)
   const old = new Set(faultsIn(removed))
   const fault = faultsIn(added).find(each => !old.has(each))
   if (fault !== undefined) throw new Refusal("invalid", `${fault}.`)

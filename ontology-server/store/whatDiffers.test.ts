@@ -124,6 +124,7 @@ test.each([
     ["annotationProperties"],
     [x("note")],
   ],
+  ["how values are written", "DataPropertyRange(:price rdfs:Literal)", ["properties"], [x("price")]],
   ["a characteristic", "TransitiveObjectProperty(:eats)", [], [x("eats")]],
   [
     "an individual's first mention",

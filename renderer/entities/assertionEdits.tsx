@@ -1,7 +1,7 @@
 import { expandPrefixedName, isWrittenIri } from "../core/iriNames.ts"
 import type { Assertion, NewEntity } from "../editing/combinedEdits.ts"
 import { mutationService } from "../editing/mutationService.ts"
-import { literalDatatypes } from "../ontology/datatypes.ts"
+import { datatypeName } from "../ontology/datatypes.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import type { EntityRecord } from "../ontology/entityRecord.ts"
 import type { IndividualItem } from "../ontology/individualItem.ts"
@@ -65,7 +65,7 @@ function initialOf(assertion: StatedAssertion): Partial<AssertionResult> {
   return {
     ...assertion,
     targetLabel: targetLiteral ?? targetLabel,
-    datatype: literalDatatypes.find(name => expandPrefixedName(name) === datatype) ?? datatype,
+    datatype: datatype && datatypeName(datatype),
   }
 }
 

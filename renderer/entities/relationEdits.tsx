@@ -141,6 +141,7 @@ function RelatedClass(props: RelationPicker & { readonly title: string }) {
       {...sources.classes}
       properties={sources.properties}
       individuals={sources.individuals}
+      datatypes={sources.datatypes}
       title={props.title}
       initialClassIri={isExpression ? undefined : replaced}
       initialValue={isExpression ? replaced : undefined}

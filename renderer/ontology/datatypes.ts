@@ -120,7 +120,7 @@ export const builtinAnnotationProperties = options([
   "owl:incompatibleWith",
 ])
 
-/** What a literal can be. */
+/** What the value of a data property can be. */
 export const literalDatatypes: readonly string[] = [
   "xsd:string",
   "xsd:integer",
@@ -132,9 +132,18 @@ export const literalDatatypes: readonly string[] = [
   "xsd:date",
   "xsd:time",
   "rdf:PlainLiteral",
-  "rdfs:Literal",
   "xsd:anyURI",
 ]
+
+/** How the dialogs call a datatype; one of an ontology's own goes by its IRI. */
+export function datatypeName(iri: string): string {
+  return builtinDatatypes.find(({ name }) => expandPrefixedName(name) === iri)?.name ?? iri
+}
+
+/** Those that a condition on their values can narrow. */
+export const restrictableDatatypes = owl2DatatypeIris.filter(
+  ({ label }) => !["rdf:langString", "rdf:XMLLiteral", "rdfs:Literal", "xsd:boolean"].includes(label),
+)
 
 /** The standard entries, then the ontology's own; an entry of both keeps its standard name. */
 export function withOwnEntries(

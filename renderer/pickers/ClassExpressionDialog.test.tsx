@@ -8,6 +8,7 @@ import { type PropertyItem, TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../on
 import { ClassExpressionDialog } from "./ClassExpressionDialog.tsx"
 import { button, drawDialog } from "./testDialog.tsx"
 
+const xsd = "http://www.w3.org/2001/XMLSchema#"
 const x = (name: string) => `http://x#${name}`
 const food = { id: x("Food"), label: "Food", children: [{ id: x("Pie"), label: "Pie" }], hasChildren: true }
 const propertyTree = (type: PropertyItem["type"], id: string, name: string): readonly PropertyItem[] => [
@@ -78,6 +79,31 @@ test("a restriction on a datatype of any namespace is confirmed as it was", asyn
   })
   await userEvent.click(button("OK"))
   expect(onConfirm).toHaveBeenCalledWith("size max 0 Length", restriction)
+})
+
+test("a data restriction begins with the datatype that its property asks for, and offers the ontology's own", async () => {
+  const [top] = properties.dataPropertyHierarchy
+  const [size] = top!.children!
+  const year = {
+    id: x("year"),
+    label: "year",
+    type: "DatatypeProperty",
+    valueDatatype: `${xsd}gYear`,
+  } as const
+  openDialog({
+    initialTab: "dataRestriction",
+    datatypes: [{ id: x("Length"), label: "Length" }],
+    properties: { ...properties, dataPropertyHierarchy: [{ ...top!, children: [size!, year] }] },
+  })
+  const datatypes = within(screen.getByRole("listbox", { name: "Datatypes" }))
+  const chosen = () => datatypes.getByRole("option", { selected: true }).textContent
+  await userEvent.click(screen.getByRole("treeitem", { name: "year" }))
+  expect(chosen()).toBe("xsd:gYear")
+  await userEvent.click(screen.getByRole("treeitem", { name: "size" }))
+  expect(chosen()).toBe("xsd:string")
+  await userEvent.click(screen.getByRole("option", { name: "Length" }))
+  await userEvent.click(screen.getByRole("treeitem", { name: "top" }))
+  expect(chosen()).toBe("Length")
 })
 
 test("a restriction needs a filler and a property that restricts something", async () => {

@@ -4,7 +4,9 @@ import { expandPrefixedName, iriLocalName, prefixedName } from "../core/iriNames
 import { ExpressionField } from "../expressions/ExpressionField.tsx"
 import { expressionBlocks, readExpressions } from "../expressions/expressionBlocks.ts"
 import type { ClassAxiomType, RestrictionData } from "../ontology/classItem.ts"
+import { type IriOption, withOwnEntries } from "../ontology/datatypes.ts"
 import { findNode } from "../ontology/entityTree.ts"
+import type { PropertyItem } from "../ontology/propertyItem.ts"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
 import { EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
 import { type Tab, Tabs } from "../ui/Tabs.tsx"
@@ -26,7 +28,7 @@ const allTabs: readonly Tab<ClassExpressionTab>[] = [
   { id: "objectRestriction", label: "Object restriction creator" },
 ]
 
-const classExpressionDatatypes: readonly EntityName[] =
+const classExpressionDatatypes: readonly IriOption[] =
   "owl:rational owl:real rdf:langString rdf:PlainLiteral rdf:XMLLiteral rdfs:Literal xsd:anyURI xsd:base64Binary xsd:boolean xsd:byte xsd:date xsd:dateTime xsd:dateTimeStamp xsd:decimal xsd:double xsd:float xsd:int xsd:integer xsd:long xsd:string"
     .split(" ")
     .map(label => ({ id: expandPrefixedName(label), label }))
@@ -39,6 +41,8 @@ interface ClassExpressionDialogProps extends ClassSource {
   readonly properties: PickerSources["properties"]
   /** For "value" restrictions. */
   readonly individuals?: PickerSources["individuals"]
+  /** The ontology's own. */
+  readonly datatypes?: PickerSources["datatypes"]
   readonly title?: string
   readonly initialValue?: string | undefined
   readonly initialClassIri?: string | undefined
@@ -54,8 +58,13 @@ export function ClassExpressionDialog({ isOpen, ...rest }: ClassExpressionDialog
 }
 
 function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
-  const { onConfirm, onClose, properties, individuals = [], axiomType = "SubClassOf", ...rest } = props
-  const { title = "Class Expression Editor", initialValue = "", initialRestrictionData: initial } = rest
+  const { onConfirm, onClose, properties, individuals = [], datatypes = [], ...rest } = props
+  const {
+    axiomType = "SubClassOf",
+    title = "Class Expression Editor",
+    initialValue = "",
+    initialRestrictionData: initial,
+  } = rest
   const { classHierarchy, projectId, onAddClass } = rest
   const classes = {
     classHierarchy,
@@ -78,9 +87,20 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
   const [object, setObject] = useState(() =>
     startChoice("objectRestriction", initial, properties.objectPropertyHierarchy, classHierarchy),
   )
+  const dataRanges = withOwnEntries(classExpressionDatatypes, datatypes)
   const [data, setData] = useState(() =>
-    startChoice("dataRestriction", initial, properties.dataPropertyHierarchy, classExpressionDatatypes),
+    startChoice("dataRestriction", initial, properties.dataPropertyHierarchy, dataRanges),
   )
+  /** What the user has not chosen follows the property. */
+  const restrictData = (property: PropertyItem) => {
+    const former = findNode(properties.dataPropertyHierarchy, data.property?.id ?? "")
+    const isChosen = data.filler?.id !== usualRange(former).id
+    setData({
+      ...data,
+      property,
+      filler: isChosen && !property.valueDatatype ? data.filler : usualRange(property),
+    })
+  }
   const restriction =
     tab === "objectRestriction"
       ? restrictionFrom(object, axiomType)
@@ -133,7 +153,7 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
             tree={properties.dataPropertyHierarchy}
             projectId={projectId}
             selected={data.property}
-            onSelect={property => setData({ ...data, property })}
+            onSelect={restrictData}
             onAdd={addProperty(properties.onAddDataProperty)}
             onDelete={projectId ? properties.onDeleteProperty : undefined}
           />
@@ -141,7 +161,7 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
         filler={
           <ChoiceList
             label="Datatypes"
-            choices={withChosen(classExpressionDatatypes, data.filler)}
+            choices={withChosen(dataRanges, data.filler)}
             selectedId={data.filler?.id}
             onSelect={filler => setData({ ...data, filler })}
             icon={<EntityTypeIcon type="datatype" />}
@@ -256,7 +276,7 @@ function startChoice(
     findNode<EntityName>(tree, id) ?? { id, label: name(id) }
   const isData = type === "dataRestriction"
   if (!initial || initial.isDataProperty !== isData) {
-    const filler = isData ? (fillers.find(({ label }) => label === "xsd:string") ?? null) : null
+    const filler = isData ? usualRange() : null
     return { type, property: null, restrictionType: "some", cardinality: 1, filler }
   }
   return {
@@ -268,7 +288,13 @@ function startChoice(
   }
 }
 
-/** A datatype of the ontology's own stands in the list as long as it is chosen. */
+/** The datatype in which the values of a property are written. */
+function usualRange(property?: PropertyItem): EntityName {
+  const id = property?.valueDatatype ?? expandPrefixedName("xsd:string")
+  return { id, label: prefixedName(id) }
+}
+
+/** A datatype that is rarely used stands in the list as long as it is chosen. */
 function withChosen(list: readonly EntityName[], chosen: EntityName | null): readonly EntityName[] {
   return !chosen || list.some(({ id }) => id === chosen.id) ? list : [chosen, ...list]
 }

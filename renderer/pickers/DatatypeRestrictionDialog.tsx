@@ -2,7 +2,7 @@ import { Plus, X } from "lucide-react"
 import { useRef, useState } from "react"
 import { expandPrefixedName, isIriText } from "../core/iriNames.ts"
 import type { DatatypeItem } from "../ontology/datatypeItem.ts"
-import { owl2DatatypeIris, withOwnEntries } from "../ontology/datatypes.ts"
+import { owl2DatatypeIris, restrictableDatatypes, withOwnEntries } from "../ontology/datatypes.ts"
 import { Button } from "../ui/Button.tsx"
 import { Field } from "../ui/Field.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
@@ -74,7 +74,7 @@ function OpenDialog(props: Omit<DatatypeRestrictionDialogProps, "isOpen">) {
           <Field label="Base datatype">
             {field => (
               <Select {...field} value={base} onChange={event => setBase(event.target.value)}>
-                {offered.map(({ id, label }) => (
+                {restrictableDatatypes.map(({ id, label }) => (
                   <option key={id} value={id}>
                     {label}
                   </option>

@@ -1,8 +1,7 @@
 import { useRef, useState } from "react"
-import { expandPrefixedName } from "../core/iriNames.ts"
 import { EntityNameField, lookUpName, type TypedName } from "../expressions/EntityNameField.tsx"
-import { literalDatatypes } from "../ontology/datatypes.ts"
-import { pathToNode } from "../ontology/entityTree.ts"
+import { datatypeName, literalDatatypes } from "../ontology/datatypes.ts"
+import { findNode } from "../ontology/entityTree.ts"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
 import { Field } from "../ui/Field.tsx"
 import { Select } from "../ui/Select.tsx"
@@ -54,18 +53,24 @@ function OpenDialog(props: Omit<PropertyAssertionDialogProps, "isOpen">) {
   const [language, setLanguage] = useState(initial.language ?? "")
   /** What the user has chosen, or what is edited; else the property says what its values are. */
   const [chosenDatatype, setDatatype] = useState(initial.datatype)
-  const datatype = chosenDatatype || (rangeOf(tree, property.iri) ?? "xsd:string")
+  const datatype = chosenDatatype || (datatypeOf(tree, property.iri) ?? "xsd:string")
+  const needsLanguage = !isObjectProperty && datatype === "rdf:langString"
+  const languageField = useRef<HTMLInputElement>(null)
   const individualField = useRef<HTMLInputElement>(null)
   const valueField = useRef<HTMLTextAreaElement>(null)
   const targetField = isObjectProperty ? individualField : valueField
   const isTargetMissing = target.text === ""
 
   const chooseProperty = (chosen: TypedName) => {
-    if (rangeOf(tree, chosen.iri) && chosen.iri !== property.iri) setDatatype(undefined)
+    if (datatypeOf(tree, chosen.iri) && chosen.iri !== property.iri) setDatatype(undefined)
     setProperty(chosen)
   }
   /** Nothing new is made of a name before the user could see that it is new. */
   const confirm = async () => {
+    if (needsLanguage && !language.trim()) {
+      languageField.current?.focus()
+      throw new Error("Say which language the value is in, such as “en”.")
+    }
     if (!projectId) return props.onConfirm(resultOf(property, target))
     const named = await lookUpName(projectId, propertyType, property)
     const aimed = isObjectProperty ? await lookUpName(projectId, "individual", target) : target
@@ -152,10 +157,11 @@ function OpenDialog(props: Omit<PropertyAssertionDialogProps, "isOpen">) {
                   />
                 )}
               </Field>
-              <Field label="Language Tag">
+              <Field label="Language Tag" required={needsLanguage}>
                 {field => (
                   <TextInput
                     {...field}
+                    ref={languageField}
                     placeholder="e.g. en, fr"
                     value={language}
                     onChange={event => setLanguage(event.target.value)}
@@ -179,12 +185,8 @@ function OpenDialog(props: Omit<PropertyAssertionDialogProps, "isOpen">) {
   )
 }
 
-/** The datatype that a property asks for: its own range, else that of the nearest property above it. */
-function rangeOf(tree: readonly PropertyItem[], iri: string | undefined): string | undefined {
-  const ranges = pathToNode(tree, iri ?? "").findLast(property => property.ranges?.length)?.ranges
-  // Of a restricted datatype the datatype counts.
-  const name = ranges?.map(range => /^[^\s[{(]+/.exec(range)?.[0]).find(Boolean)
-  return (
-    name && (literalDatatypes.find(known => expandPrefixedName(known) === expandPrefixedName(name)) ?? name)
-  )
+/** The datatype in which the values of a property are written. */
+function datatypeOf(tree: readonly PropertyItem[], iri: string | undefined): string | undefined {
+  const datatype = findNode(tree, iri ?? "")?.valueDatatype
+  return datatype && datatypeName(datatype)
 }

@@ -14,7 +14,7 @@ const xsd = (name: string) => expandPrefixedName(`xsd:${name}`)
 
 test("the tables are complete, in order, and name what they stand for", () => {
   const tables = [builtinDatatypes, owl2DatatypeIris, annotationRangeDatatypes, builtinAnnotationProperties]
-  expect([...tables, literalDatatypes].map(({ length }) => length)).toEqual([43, 35, 21, 9, 12])
+  expect([...tables, literalDatatypes].map(({ length }) => length)).toEqual([43, 35, 21, 9, 11])
   expect([builtinDatatypes[0]?.name, builtinDatatypes[6]?.name]).toEqual(["owl:rational", "xsd:decimal"])
   const labels = owl2DatatypeIris.map(({ label }) => label).join(" ")
   expect(labels).toMatch(/^owl:rational owl:real rdf:langString .* rdfs:Literal xsd:anyURI xsd:base64Binary/)

@@ -1,6 +1,7 @@
 import { cleanup, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { expect, test, vi } from "vitest"
+import { expandPrefixedName } from "../core/iriNames.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { answerRequests } from "../editor/model/answerRequests.ts"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
@@ -167,19 +168,26 @@ test("a value keeps the datatype that was chosen before it was typed", async () 
   )
 })
 
-test("a value gets the datatype of the property's range, also of an inherited one", async () => {
+test("a value gets the datatype that its property asks for, and a text its language", async () => {
   const onConfirm = vi.fn()
-  const weight = { ...property("weight"), ranges: [] }
+  const weight = { ...property("weight"), valueDatatype: expandPrefixedName("xsd:integer") }
+  const motto = { ...property("motto"), valueDatatype: expandPrefixedName("rdf:langString") }
   drawDialog(
     <PropertyAssertionDialog
       isOpen
       title="Add data property assertion"
       isObjectProperty={false}
-      dataPropertiesTree={[{ ...property("size", "size", [weight]), ranges: ["xsd:integer[>= 0]"] }]}
+      dataPropertiesTree={[property("size", "size", [weight, motto])]}
       onConfirm={onConfirm}
       onCancel={vi.fn()}
     />,
   )
+  await userEvent.click(row("motto"))
+  await userEvent.type(screen.getByLabelText("Value"), "4")
+  await userEvent.click(button("OK"))
+  await screen.findByText("Say which language the value is in, such as “en”.")
+  expect(document.activeElement).toBe(screen.getByLabelText(/Language Tag/))
+  await userEvent.clear(screen.getByLabelText("Value"))
   await userEvent.selectOptions(screen.getByLabelText("Datatype"), "xsd:boolean")
   await userEvent.click(row("weight"))
   // Enter leads from the property to its value.

@@ -1,8 +1,9 @@
 import type { DataRange, Iri, Literal } from "../../owl/axioms.ts"
 import { rdfs } from "../../owl/vocabulary.ts"
 import { type Concepts, VALUE } from "./Concepts.ts"
-import { type DataValue, otherValues, readValue, valuesOfDatatype, valuesWithin } from "./dataValues.ts"
-import { ValueSet } from "./ValueSet.ts"
+import { type DataValue, readValue, valuesOfDatatype } from "./dataValues.ts"
+import type { ValueSet } from "./ValueSet.ts"
+import { valuesInRange } from "./valuesInRange.ts"
 
 /** Data ranges as concepts, like class expressions. Most stand for a set of values, of which `ValueRules` knows all that follows. */
 export class DataRanges {
@@ -72,46 +73,13 @@ export class DataRanges {
 
   /** Undefined where a part is not understood, or left to the ontology. */
   #valuesOf(range: DataRange): ValueSet | undefined {
-    if (typeof range === "string") return valuesOfDatatype(range)
-    switch (range.type) {
-      case "DataIntersectionOf":
-        return this.#join(range.operands, (one, other) => one.and(other))
-      case "DataUnionOf":
-        return this.#join(range.operands, (one, other) => one.or(other))
-      case "DataComplementOf": {
-        const values = this.#valuesOf(range.operand)
-        return values && otherValues(values)
-      }
-      case "DataOneOf": {
-        const values = range.values.map(literal => {
-          const value = this.#read(literal)
-          return value && ValueSet.of(value.region, value.point)
-        })
-        return joined(values, (one, other) => one.or(other), new ValueSet(new Map()))
-      }
-      case "DatatypeRestriction":
-        // Sometimes a limit is all that is left.
-        for (const { value } of range.facets) this.#read(value, true)
-        return joined([this.#valuesOf(range.datatype), ...range.facets.map(valuesWithin)], (one, other) =>
-          one.and(other),
-        )
-    }
+    return valuesInRange(range, valuesOfDatatype, (literal, isLimit) => this.#read(literal, isLimit))
   }
 
-  #read(literal: Literal, isLimit = false): DataValue | undefined {
+  #read(literal: Literal, isLimit: boolean): DataValue | undefined {
     const value = readValue(literal)
     if (value) this.#concepts.noteLiteral(value, literal, isLimit)
     return value
-  }
-
-  #join(
-    ranges: readonly DataRange[],
-    join: (one: ValueSet, other: ValueSet) => ValueSet,
-  ): ValueSet | undefined {
-    return joined(
-      ranges.map(range => this.#valuesOf(range)),
-      join,
-    )
   }
 
   #defined(datatype: Iri): number {
@@ -124,14 +92,4 @@ export class DataRanges {
       this.#concepts.values.set(concept, { value, datatype }),
     )
   }
-}
-
-function joined(
-  sets: readonly (ValueSet | undefined)[],
-  join: (one: ValueSet, other: ValueSet) => ValueSet,
-  none?: ValueSet,
-): ValueSet | undefined {
-  if (sets.length === 0) return none
-  const [first, ...others] = sets
-  return others.reduce((one, other) => one && other && join(one, other), first)
 }

@@ -88,6 +88,7 @@ function drawExpressionDialog(
       {...sources.classes}
       properties={sources.properties}
       individuals={sources.individuals}
+      datatypes={sources.datatypes}
       title={title}
       axiomType={axiomType}
       initialValue={text}
