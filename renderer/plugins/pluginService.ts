@@ -83,7 +83,7 @@ export async function getUserRating(id: string): Promise<PluginRating | null> {
   }
 }
 
-export function getPluginRatings(id: string): Promise<readonly PluginRating[]> {
+export function getPluginRatings(id: string) {
   const address = routeAddress("GET /api/plugins/{id}/ratings", { params: { id } })
   return read("get ratings", address).catch(error => {
     console.error("[PluginLoader]", error)

@@ -3,8 +3,9 @@ import type { PluginStats } from "../../../protocol/routes/plugins.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
-import { classNames } from "../../ui/classNames.ts"
+import { TextButton } from "../../ui/TextButton.tsx"
 import type { MarketplaceCard } from "./marketplacePlugins.ts"
+import { Stars } from "./Stars.tsx"
 
 export type CardWork = "install" | "update" | "uninstall"
 
@@ -18,6 +19,7 @@ interface PluginCardProps {
   readonly onUpdate: () => void
   readonly onUninstall: () => void
   readonly onRate: () => void
+  readonly onShowReviews: () => void
   readonly onShowVersions: () => void
 }
 
@@ -51,7 +53,7 @@ export function PluginCard({ card, work, isAnyBusy, ...on }: PluginCardProps) {
       </div>
       <dl className="grid grid-cols-[auto_1fr] gap-x-3 gap-y-0.5 rounded bg-sunken px-2.5 py-2 text-sm">
         <dt className="text-muted">Rating:</dt>
-        <dd>{stats ? <RatingStars stats={stats} /> : "No ratings yet"}</dd>
+        <dd>{stats ? <Rating stats={stats} onShowReviews={on.onShowReviews} /> : "No ratings yet"}</dd>
         <dt className="text-muted">Downloads:</dt>
         <dd>{(stats?.totalDownloads ?? 0).toLocaleString()}</dd>
         {stats && stats.activeInstalls > 0 && (
@@ -117,21 +119,23 @@ export function PluginCard({ card, work, isAnyBusy, ...on }: PluginCardProps) {
   )
 }
 
-function RatingStars({ stats: { averageRating, totalRatings } }: { readonly stats: PluginStats }) {
+interface RatingProps {
+  readonly stats: PluginStats
+  readonly onShowReviews: () => void
+}
+
+function Rating({ stats: { averageRating, totalRatings }, onShowReviews }: RatingProps) {
+  const figures = `${averageRating === 0 ? "—" : averageRating.toFixed(1)} (${totalRatings})`
   return (
     <span className="inline-flex items-center gap-1">
-      <span aria-hidden className="inline-flex">
-        {[1, 2, 3, 4, 5].map(star => (
-          <Star
-            key={star}
-            size={13}
-            className={classNames(
-              star <= Math.round(averageRating) ? "fill-current text-warning" : "text-faint",
-            )}
-          />
-        ))}
-      </span>
-      {averageRating === 0 ? "—" : averageRating.toFixed(1)} ({totalRatings})
+      <Stars count={averageRating} />
+      {totalRatings === 0 ? (
+        figures
+      ) : (
+        <TextButton title="Read the reviews" onClick={onShowReviews}>
+          {figures}
+        </TextButton>
+      )}
     </span>
   )
 }

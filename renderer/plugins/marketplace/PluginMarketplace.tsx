@@ -19,6 +19,7 @@ import {
   sortKeys,
 } from "./marketplacePlugins.ts"
 import { type CardWork, PluginCard } from "./PluginCard.tsx"
+import { PluginReviews } from "./PluginReviews.tsx"
 import { PluginVersionHistory } from "./PluginVersionHistory.tsx"
 import { RatePluginDialog } from "./RatePluginDialog.tsx"
 
@@ -41,6 +42,7 @@ export function PluginMarketplace(props: PluginMarketplaceProps) {
   const [busy, setBusy] = useState<{ readonly id: string; readonly work: CardWork }>()
   const [removed, setRemoved] = useState<MarketplaceCard>()
   const [rated, setRated] = useState<{ card: MarketplaceCard; rating: PluginRating | null }>()
+  const [reviewed, setReviewed] = useState<MarketplaceCard>()
   const [past, setPast] = useState<MarketplaceCard>()
 
   const installedAtOpening = useRef(installedPlugins)
@@ -179,6 +181,7 @@ export function PluginMarketplace(props: PluginMarketplaceProps) {
                 onUpdate={() => void update(card)}
                 onUninstall={() => setRemoved(card)}
                 onRate={async () => setRated({ card, rating: await getUserRating(card.pluginId) })}
+                onShowReviews={() => setReviewed(card)}
                 onShowVersions={() => setPast(card)}
               />
             ))}
@@ -191,6 +194,13 @@ export function PluginMarketplace(props: PluginMarketplaceProps) {
           currentRating={rated.rating}
           onClose={() => setRated(undefined)}
           onSubmit={rating => rate(rated.card, rating)}
+        />
+      )}
+      {reviewed && (
+        <PluginReviews
+          pluginId={reviewed.pluginId}
+          pluginName={reviewed.name}
+          onClose={() => setReviewed(undefined)}
         />
       )}
       {past && (

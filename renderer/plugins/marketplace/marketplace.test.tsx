@@ -66,6 +66,19 @@ test("a server that refuses says why", async () => {
   screen.getByText("No plugins found")
 })
 
+test("behind its stars a plugin's reviews can be read", async () => {
+  answers["/api/plugins"] = () => Response.json([query])
+  answers["/api/plugins/sparql-editor/stats"] = () =>
+    Response.json({ totalDownloads: 2, activeInstalls: 1, totalRatings: 1, averageRating: 4 })
+  answers["/api/plugins/sparql-editor/ratings"] = () =>
+    Response.json([{ username: "mia", stars: 4, recommended: true, demerits: "No charts" }])
+  await open()
+  await press("4.0 (1)", cardOf("Query"))
+  const review = within((await screen.findByRole("heading", { name: /mia/ })).closest("li")!)
+  review.getByText("Recommends it")
+  review.getByText("No charts")
+})
+
 test("a card follows what is done to its plugin", async () => {
   answers["/api/plugins"] = () => Response.json([graph, query])
   vi.spyOn(pluginLoader, "getPlugin").mockReturnValue({
