@@ -164,14 +164,29 @@ test("classes are found, created, renamed and deleted by keyboard alone", async 
   await keyboard.type("Porter")
   await keyboard.press("Enter")
   await expect(row("Porter")).toBeVisible()
+  await keyboard.press("F2")
+  await compose(page, "黒ビール")
+  await keyboard.type(" (Porter)")
+  await keyboard.press("Enter")
+  await expect(row("黒ビール (Porter)")).toBeVisible()
   await keyboard.press("ArrowUp")
   await expect(row("Beer")).toHaveAttribute("aria-selected", "true")
   await keyboard.press("ArrowDown")
   await keyboard.press("Control+Backspace")
-  await expect(page.getByRole("alertdialog")).toContainText("Delete Porter")
+  await expect(page.getByRole("alertdialog")).toContainText("Delete 黒ビール")
   for (const key of ["Tab", "Tab", "Enter"]) await keyboard.press(key)
-  await expect(row("Porter")).toBeHidden()
+  await expect(row("黒ビール (Porter)")).toBeHidden()
 })
+
+/** Writes a word with an input method: the Enter that accepts it is the method's own. */
+async function compose(page: Page, word: string): Promise<void> {
+  const device = await page.context().newCDPSession(page)
+  const { length } = word
+  await device.send("Input.imeSetComposition", { text: word, selectionStart: length, selectionEnd: length })
+  const enter = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 229 }
+  await device.send("Input.dispatchKeyEvent", { type: "rawKeyDown", ...enter })
+  await device.send("Input.insertText", { text: word })
+}
 
 /** What a user does in the editor. */
 function editorOf(page: Page) {

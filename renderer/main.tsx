@@ -1,4 +1,5 @@
 import "./core/ServiceWorkerBlocker.ts"
+import "./ui/inputMethod.ts"
 import "./ui/theme.css"
 import { startPage } from "./app/start.tsx"
 

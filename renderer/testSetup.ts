@@ -1,6 +1,7 @@
 import { cleanup, configure } from "@testing-library/react"
 import { afterEach, beforeEach } from "vitest"
 import packageDescription from "../package.json" with { type: "json" }
+import "./ui/inputMethod.ts"
 
 // A busy machine takes its time.
 configure({ asyncUtilTimeout: 15_000 })

@@ -78,7 +78,6 @@ export function EntitySearchDialog(props: EntitySearchDialogProps) {
 
   // Ahead of the screen's own keys and of the browser's search.
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    if (event.isComposing) return
     const isButton = event.target instanceof HTMLElement && event.target.closest("button")
     if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === "f") {
       input.current?.focus()

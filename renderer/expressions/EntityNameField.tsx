@@ -64,7 +64,6 @@ export function EntityNameField(props: EntityNameFieldProps) {
     next?.current?.focus()
   })
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return
     if (event.key === "ArrowDown" && !list.isShown) {
       event.preventDefault()
       list.setOpen(true)

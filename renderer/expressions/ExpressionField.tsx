@@ -43,8 +43,6 @@ export function ExpressionField({ projectId, value, onChange, label, ...attribut
   }
 
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
-    // Keys belong to the input method until a word of another script is complete.
-    if (event.nativeEvent.isComposing) return
     const isCommand = event.ctrlKey || event.metaKey
     // That means the form around the field.
     if (isCommand && event.key === "Enter") return list.setOpen(false)

@@ -65,8 +65,6 @@ export function useSlashCommandMenu(
     command.run()
   }
   const handleKeyDown = (event: KeyboardEvent) => {
-    // The key belongs to the character that is being put together.
-    if (event.nativeEvent.isComposing || event.keyCode === 229) return
     const { length } = matches
     const actions: Readonly<Record<string, () => void>> =
       length > 0
