@@ -1,4 +1,5 @@
-import { clear, createStore, del, get, promisifyRequest, type UseStore } from "idb-keyval"
+import { clear, createStore, del, get, keys, promisifyRequest, type UseStore } from "idb-keyval"
+import { hasTabEnded, tabId } from "./livingTabs.ts"
 
 /**
  * What was typed and no server has yet. It lies on the user's disk, so that no reload, crash or kill takes it. Keys
@@ -20,6 +21,13 @@ const disk: UseStore = async (mode, callback) => {
   return opened(mode, callback)
 }
 
+const TAB = " tab "
+
+/** The key of a text that each tab has for itself. */
+export function keyInTab(key: string): string {
+  return `${key}${TAB}${tabId}`
+}
+
 /** Keeps a value, which is asked for when typing pauses. */
 export function keepUnsavedText(key: string, value: () => unknown, pause = PAUSE): void {
   // A screen that closes because its user has signed out leaves nothing behind.
@@ -30,7 +38,28 @@ export function keepUnsavedText(key: string, value: () => unknown, pause = PAUSE
 
 export async function readUnsavedText(key: string): Promise<unknown> {
   hasSignedOut = false
-  return waiting.has(key) ? waiting.get(key)?.value() : get(key, disk).catch(() => undefined)
+  if (waiting.has(key)) return waiting.get(key)?.value()
+  return (await get(key, disk).catch(() => undefined)) ?? (await takeOver(key))
+}
+
+/** What an ended tab has left becomes that of the tab which asks first. */
+async function takeOver(key: string): Promise<unknown> {
+  const [asked, thisTab] = key.split(TAB)
+  if (thisTab === undefined) return
+  for (const name of await keys<string>(disk).catch(() => [])) {
+    const [text, tab] = name.split(TAB)
+    if (text !== asked || (tab !== undefined && !(await hasTabEnded(tab)))) continue
+    const left = await disk("readwrite", store => moveText(store, name, key))
+    if (left !== undefined) return left
+  }
+}
+
+async function moveText(store: IDBObjectStore, from: string, to: string): Promise<unknown> {
+  const text = await promisifyRequest(store.get(from))
+  if (text === undefined) return
+  store.put(text, to)
+  await promisifyRequest(store.delete(from))
+  return text
 }
 
 export function dropUnsavedText(key: string): void {

@@ -142,21 +142,33 @@ test("typed text outlives edits elsewhere and visits to other ontologies, and ne
   await until("p turtle 3.")
 })
 
-test("typed text outlives the page with what it began from, until it is saved", async () => {
+test("typed text outlives its tab with what it began from; no other tab takes it before, nor what was saved", async () => {
   vi.stubGlobal("indexedDB", new IDBFactory())
   onTestFinished(() => void vi.unstubAllGlobals())
   const { store, until, type } = codeView()
   await until("p rdfxml 1.")
-  type("p <mine/> 1.")
-  window.dispatchEvent(new Event("pagehide"))
-  vi.resetModules()
-  const { readKeptSource } = await import("./keptSources.ts")
-  const source = await readKeptSource(store.getState())
-  expect([source?.codeViewContent?.text, source?.codeViewBase?.text]).toEqual(["p <mine/> 1.", "p rdfxml 1."])
-  expect(source).toMatchObject({ codeViewFormat: "rdfxml", codeViewSourceVersion: 1 })
+  const inNewTab = async () => {
+    vi.resetModules()
+    const { readKeptSource } = await import("./keptSources.ts")
+    return readKeptSource(store.getState())
+  }
+  const goes = () => window.dispatchEvent(new Event("pagehide"))
+  const comesBack = () => window.dispatchEvent(new Event("pageshow"))
   type("<mine/>")
+  goes()
+  comesBack()
+  expect(await inNewTab()).toBeNull()
   expect(await store.getState().saveCodeView()).toBe(true)
-  await expect.poll(() => readKeptSource(store.getState())).toBeNull()
+  await until("p rdfxml 2.")
+  goes()
+  expect(await inNewTab()).toBeNull()
+
+  comesBack()
+  type("p <mine/> 2.")
+  goes()
+  const source = await inNewTab()
+  expect([source?.codeViewContent?.text, source?.codeViewBase?.text]).toEqual(["p <mine/> 2.", "p rdfxml 2."])
+  expect(source).toMatchObject({ codeViewFormat: "rdfxml", codeViewSourceVersion: 2 })
 })
 
 test("saves follow each other with the latest version, and what is typed meanwhile is still to be saved", async () => {

@@ -2,7 +2,7 @@ import { EditHistory, editBetween, type TextEdit } from "../../../codeView/EditH
 import { SourceText } from "../../../codeView/SourceText.ts"
 import { isDraftRequestMode } from "../../../core/draftRequests.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
-import { dropUnsavedText, keepUnsavedText, readUnsavedText } from "../../../core/unsavedTexts.ts"
+import { dropUnsavedText, keepUnsavedText, keyInTab, readUnsavedText } from "../../../core/unsavedTexts.ts"
 import type { ScreenEffect } from "../effects.ts"
 import type { EditorScreenModel } from "../types.ts"
 
@@ -16,7 +16,7 @@ interface KeptSource extends Pick<EditorScreenModel, "codeViewFormat" | "codeVie
 const pauseFor = (source: SourceText | null) => 1000 + (source?.length ?? 0) / 10_000
 
 const keyOf = ({ user, currentProjectId }: EditorScreenModel, isDraft: boolean) =>
-  `${user?.userId} source ${currentProjectId}${isDraft ? " draft" : ""}`
+  keyInTab(`${user?.userId} source ${currentProjectId}${isDraft ? " draft" : ""}`)
 
 /** Keeps the edited text on the disk until it is saved or discarded. */
 function keepSource(model: EditorScreenModel): void {
