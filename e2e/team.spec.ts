@@ -1,3 +1,4 @@
+import type { Page } from "@playwright/test"
 import { expect, test } from "./team.ts"
 
 test("the page of a team's server asks the server that it comes from", async ({ team }) => {
@@ -9,4 +10,39 @@ test("the page of a team's server asks the server that it comes from", async ({ 
   expect((await asked).status()).toBe(200)
   await expect(page.locator("#root > *").first()).toBeVisible()
   expect(failed).toEqual([])
+})
+
+test.describe(() => {
+  test.use({ people: { ann: "OWNER" } })
+
+  test("a second tab leaves half-typed source to the first one, and has it once that is closed", async ({
+    team,
+  }) => {
+    await team.shareFile(
+      "ann",
+      "Food",
+      "food.ttl",
+      "<http://example.org/food> a <http://www.w3.org/2002/07/owl#Ontology> .\n",
+    )
+    const first = await team.openPage("/projects/Food/files/food.ttl", "ann")
+    const openSource = async (page: Page) => {
+      await page.getByRole("tab", { name: "Code View" }).click()
+      await expect(page.locator(".code-line").first()).toBeVisible()
+    }
+    const typed = (page: Page) => page.locator(".code-line", { hasText: "# half a thou" })
+    await openSource(first)
+    await first.getByRole("main").getByRole("button", { name: "Edit" }).click()
+    await first.keyboard.type("# half a thou")
+
+    const openTab = async () => {
+      const tab = await first.context().newPage()
+      await tab.goto(first.url())
+      await openSource(tab)
+      return tab
+    }
+    await expect(typed(first)).toBeVisible()
+    await expect(typed(await openTab())).toBeHidden()
+    await first.close({ runBeforeUnload: false })
+    await expect(typed(await openTab())).toBeVisible()
+  })
 })
