@@ -47,7 +47,7 @@ export function LlmSettingsPanel(
         if (running !== "save") void form.save()
       }}
     >
-      <Notice title="Graph View AI Insights">
+      <Notice title="Ask AI">
         Bring your own LLM API key. Kelvarin Studio never stores or sees your credentials. Everything stays in
         your browser.
       </Notice>
@@ -137,7 +137,7 @@ export function LlmSettingsPanel(
           <OuterLink to={keyPage}>{`1. ${firstStep} ${new URL(keyPage).host} →`}</OuterLink>
         </p>
         <p>2. Paste it above and click "Save Settings"</p>
-        <p>3. Graph analytics will use your key when you click "AI Insights" on the graph</p>
+        <p>3. Open an ontology's Code View and click "Ask AI": it uses your key</p>
       </div>
     </form>
   )

@@ -186,7 +186,7 @@ function OpenSettings({
           {tab === "ai" && (
             <SettingsSection
               title="AI & Integrations"
-              text="Configure your LLM provider for AI-powered graph insights."
+              text="Choose the language model that answers in Ask AI."
             >
               <LlmSettingsPanel onMessage={setMessage} onSaved={() => setIsSaved(true)} />
             </SettingsSection>
