@@ -194,10 +194,10 @@ test("what goes wrong ends in a sentence that says what to do, and a key stands 
   await typeKey()
   const failure = panel.getByRole("alert").last()
   for (const [question, sentence] of [
-    ["limit", "Too many assistant requests in a short time. Wait a moment, then try again."],
-    ["busy", "claude is temporarily overloaded. Try again shortly."],
-    ["break off", "Ask again."],
-    ["cut off", "Try a narrower request."],
+    ["limit", "30,000 input tokens per minute"],
+    ["busy", "Claude is temporarily overloaded. Try again shortly."],
+    ["no credit", "Your credit balance is too low"],
+    ["break off a call", "Ask again."],
     ["loop", "Try a narrower request."],
   ] as const) {
     await ask(question)
@@ -205,6 +205,9 @@ test("what goes wrong ends in a sentence that says what to do, and a key stands 
     // It need not be typed again.
     await expect(message).toHaveValue(question)
   }
+  await ask("break off")
+  await expect(panel.getByRole("emphasis")).toContainText("The connection to Claude broke off")
+  await expect(panel.getByText("This answer ends in")).toBeVisible()
   const wrongKey = `wrong-${key}`
   await typeKey(wrongKey)
   await ask("hello")

@@ -77,6 +77,7 @@ export function assistantRoutes(router: Router, services: Services): void {
           }
           return {
             sessionId: question.id,
+            plugins: [],
             snapshot: { revision: open.sourceVersion, documentPath: body.text("documentPath", "") },
           }
         }),

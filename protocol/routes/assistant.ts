@@ -92,8 +92,13 @@ export interface ActionContext {
   readonly selection?: { readonly format: string; readonly startLine: number; readonly endLine: number }
 }
 
+/** What some tools need. */
+export type AssistantPlugin = "swrl" | "fuzzy"
+
 export interface AssistantSession {
   readonly sessionId: string
+  /** Whose tools are answered. */
+  readonly plugins: readonly AssistantPlugin[]
   readonly snapshot: { readonly revision: number; readonly documentPath: string }
 }
 

@@ -24,7 +24,7 @@ beforeEach(() => {
     if (answer) return answer()
     if (path === "provider-config") return Response.json({ managed: false })
     if (path === "sessions")
-      return Response.json({ sessionId: "s", snapshot: { revision: 1, documentPath: "" } })
+      return Response.json({ sessionId: "s", plugins: [], snapshot: { revision: 1, documentPath: "" } })
     const provenance = { revision: 1, retrievalAttemptsRemaining: 5, tokenBudgetRemaining: 900 }
     return Response.json({ ok: true, result: "found", provenance })
   })

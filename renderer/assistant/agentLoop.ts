@@ -21,12 +21,12 @@ import {
 } from "./serverRequests.ts"
 import { getAssistantModel, getAssistantProvider, retrievalAttempts, sessionTokenBudget } from "./settings.ts"
 import {
-  ASSISTANT_TOOLS,
   buildToolProvenance,
   dispatchTool,
   INVALID_ARGUMENTS,
   isProposalTool,
   type ToolResult,
+  toolsIn,
 } from "./tools.ts"
 
 /** Takes a question from the user's words to an answer or a proposal. */
@@ -146,15 +146,18 @@ async function runAgentLoop(run: AssistantRunContext): Promise<AgentOutcome> {
     proposalValidationRetries: 1,
     firstExplanation: undefined,
   }
-  let conversation = buildProviderConversation(run)
+  const tools = toolsIn(session)
+  let conversation = buildProviderConversation(
+    run,
+    buildAskAiSystemPrompt(run.action, tools, run.documentPath),
+  )
 
   for (let number = 1; number <= MAX_STEPS; number++) {
     const emit: AgentStepContext["emit"] = event => onStage({ ...event, step: number, maxSteps: MAX_STEPS })
-    let draft = ""
-    onDraft(draft)
+    onDraft("")
     emit({ stage: "calling-provider" })
     const { turn, usage, advance } = await callProvider(conversation, {
-      tools: ASSISTANT_TOOLS,
+      tools,
       signal,
       managed,
       onRetry: (status, attempt, attempts) =>
@@ -162,10 +165,7 @@ async function runAgentLoop(run: AssistantRunContext): Promise<AgentOutcome> {
           stage: "calling-provider",
           detail: `Provider busy (HTTP ${status}) — retrying ${attempt}/${attempts}...`,
         }),
-      onText(piece) {
-        draft += piece
-        onDraft(draft)
-      },
+      onText: onDraft,
     })
     run.usage.push(usage)
     reportAssistantUsage(sessionId, usage)
@@ -183,15 +183,11 @@ async function runAgentLoop(run: AssistantRunContext): Promise<AgentOutcome> {
   return { kind: "stopped", reason }
 }
 
-function buildProviderConversation({
-  providerConfig,
-  action,
-  documentPath,
-  history,
-  loopText,
-}: AssistantRunContext): ProviderConversation {
+function buildProviderConversation(
+  { providerConfig, history, loopText }: AssistantRunContext,
+  systemPrompt: string,
+): ProviderConversation {
   const provider = providerConfig.managed ? providerConfig.provider : getAssistantProvider()
-  const systemPrompt = buildAskAiSystemPrompt(action, documentPath)
   const { begin } = ASSISTANT_PROVIDERS[provider]
   const turns = compactHistory(history).map(({ role, text }) => ({ role, text: withoutHalves(text) }))
   return { provider, systemPrompt, nativeMessages: begin(systemPrompt, turns, withoutHalves(loopText)) }

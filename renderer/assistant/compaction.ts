@@ -71,6 +71,8 @@ const CONTEXT_WINDOWS: readonly (readonly [AssistantProviderId, RegExp, number])
   ["claude", /^claude/i, 200_000],
   ["openai", /^gpt-4\.1/i, 1_000_000],
   ["openai", /^gpt-4o/i, 128_000],
+  ["openai", /^gpt-4(?:-0\d{3})?$/i, 8192],
+  ["openai", /^gpt-3\.5/i, 16_385],
   ["openai", /^o\d/i, 200_000],
   ["gemini", /^(?:models\/)?gemini-1\.5(?:-|$)/i, 1_000_000],
   ["gemini", /^(?:models\/)?gemini-2(?:\.\d+)?(?:-|$)/i, 1_000_000],

@@ -1,6 +1,7 @@
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { readField, readText } from "../core/readField.ts"
 import { friendlyAiError } from "./friendlyAiError.ts"
+import { secondsToWait, startsWithLimit } from "./providers/refusals.ts"
 import { AssistantApiError, isTerminalAssistantCode, type TerminalCode } from "./serverRequests.ts"
 
 /** From any failure to one text for the user, with at most one button. */
@@ -75,7 +76,7 @@ function deadEndCode({ errorCode, status, message }: AssistantErrorInfo): Termin
     case 429:
       return "RATE_LIMITED"
     default:
-      return /^\s*rate limit reached/i.test(message) ? "RATE_LIMITED" : null
+      return startsWithLimit(message) ? "RATE_LIMITED" : null
   }
 }
 
@@ -89,7 +90,10 @@ function deadEndText(code: TerminalCode, info: AssistantErrorInfo): Omit<DeadEnd
       }
     case "RATE_LIMITED":
       return {
-        message: "Too many assistant requests in a short time. Wait a moment, then try again.",
+        // A provider says what its limit is.
+        message: startsWithLimit(info.message)
+          ? info.message
+          : "Too many assistant requests in a short time. Wait a moment, then try again.",
         action: { kind: "retry-after", seconds: deadEndRetrySeconds(info) },
       }
     case "UNAUTHORIZED":
@@ -135,7 +139,6 @@ function forbiddenExplanation({ draftAllowed, viewOnly }: AssistantErrorInfo): s
 
 /** By the failure itself, else by what its message says. */
 function deadEndRetrySeconds({ retryAfterSeconds = 0, message }: AssistantErrorInfo): number | undefined {
-  const told = /(?:retry|try again)\D{0,20}(\d+(?:\.\d+)?)\s*(?:s|secs?|seconds?)\b/i.exec(message)?.[1]
-  const seconds = Math.ceil(retryAfterSeconds > 0 ? retryAfterSeconds : Number(told ?? 0))
+  const seconds = Math.ceil(retryAfterSeconds > 0 ? retryAfterSeconds : secondsToWait(message))
   return seconds > 0 ? Math.min(seconds, MAX_RETRY_AFTER_SECONDS) : undefined
 }

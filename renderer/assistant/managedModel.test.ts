@@ -58,6 +58,11 @@ test("where the organisation pays, questions go through the server and need no k
   ])
   await ask(chat, { text: "busy", action: "ask" })
   expect(chat.getState().entries.at(-1)).toMatchObject({
-    text: "openai is temporarily overloaded. Try again shortly.",
+    text: "OpenAI is temporarily overloaded. Try again shortly.",
+  })
+  await ask(chat, { text: "limit", action: "ask" })
+  expect(chat.getState().entries.at(-1)).toMatchObject({
+    text: expect.stringContaining("Limit 30000"),
+    deadEnd: { action: { kind: "retry-after", seconds: 9 } },
   })
 })

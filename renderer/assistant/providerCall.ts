@@ -6,8 +6,10 @@ import { askEditorApi, isAbort } from "./editorApi.ts"
 import { parseStreamData, readEventStream } from "./eventStream.ts"
 import { readAssistantKey } from "./keyStore.ts"
 import { providerAddress } from "./providers/addresses.ts"
-import { learnFromRefusal } from "./providers/openai.ts"
+import { endedEarly } from "./providers/answers.ts"
+import { learnFromRefusal, limitsOf } from "./providers/modelLimits.ts"
 import {
+  PassingTrouble,
   type ProviderConversation,
   ProviderError,
   ProviderResponseError,
@@ -17,7 +19,7 @@ import {
 } from "./providers/Provider.ts"
 import { ASSISTANT_PROVIDERS } from "./providers/providers.ts"
 import { toProviderError } from "./providers/refusals.ts"
-import { AssistantApiError, abortableDelay, toAssistantApiError } from "./serverRequests.ts"
+import { AssistantApiError, abortableDelay, parseRetryAfter, toAssistantApiError } from "./serverRequests.ts"
 import { getAssistantModel, maxResponseTokens } from "./settings.ts"
 
 /** One question to a language model. Only here does a request get the user's key. */
@@ -38,8 +40,8 @@ interface ProviderCallOptions {
   readonly managed?: ManagedTarget | undefined
   /** A busy provider is asked again. */
   readonly onRetry: (status: number, attempt: number, attempts: number) => void
-  /** With it the answer is streamed: called with each piece of its text. */
-  readonly onText?: ((piece: string) => void) | undefined
+  /** With it the answer is streamed: called with all of its text so far, whenever that has grown. */
+  readonly onText?: ((text: string) => void) | undefined
 }
 
 interface ProviderTurnResult {
@@ -60,34 +62,69 @@ export async function callProvider(
   conversation: ProviderConversation,
   options: ProviderCallOptions,
 ): Promise<ProviderTurnResult> {
-  const { tools, managed, onText } = options
   const { provider } = conversation
-  const key = managed ? "" : readAssistantKey(provider)
-  if (!managed && !key) throw new MissingApiKeyError()
-  const model = managed?.model ?? getAssistantModel(provider)
+  const key = options.managed ? "" : readAssistantKey(provider)
+  if (!options.managed && !key) throw new MissingApiKeyError()
+  const model = options.managed?.model ?? getAssistantModel(provider)
+  const startedAt = performance.now()
+  let written = ""
+  const onText =
+    options.onText &&
+    ((text: string) => {
+      // Asked again, the model begins anew: what the user reads stays until there is more.
+      if (text.length <= written.length) return
+      written = text
+      options.onText?.(text)
+    })
+  const askOnce = () => askModel(conversation, model, key, { ...options, onText })
+  try {
+    return await askOnce().catch(error => {
+      if (error instanceof PassingTrouble) return askOnce()
+      throw error
+    })
+  } catch (error) {
+    const text = written.trim()
+    if (text === "" || isAbort(error) || !(error instanceof Error)) throw error
+    const turn = endedEarly(text, error.message)
+    return { turn, usage: { provider, model, latencyMs: since(startedAt) }, advance: () => conversation }
+  }
+}
+
+async function askModel(
+  conversation: ProviderConversation,
+  model: string,
+  key: string,
+  options: ProviderCallOptions,
+): Promise<ProviderTurnResult> {
+  const { tools, managed } = options
+  const { provider } = conversation
   const send = () => {
     const { conversation: fitted, body } = fitConversation(conversation, model, tools)
-    return sendUntilNotBusy(fitted, model, key, body, options)
+    const onText = limitsOf(model).streams ? options.onText : undefined
+    return sendUntilNotBusy(fitted, model, key, body, { ...options, onText })
   }
   let sent = await send()
-  if (sent.refusal && provider === "openai" && learnFromRefusal(model, sent.refusal)) sent = await send()
+  while (sent.refusal && learnFromRefusal(model, sent.refusal)) sent = await send()
   const { response, refusal, startedAt, fitted } = sent
   if (!response.ok) throw refusalError(fitted, response, refusal, managed)
 
-  const answer = await readAnswer(fitted, response, onText, managed).catch(error => {
+  const answer = await readAnswer(fitted, response, options.onText, managed).catch(error => {
     const isWorded = error instanceof ProviderError || error instanceof AssistantApiError
-    throw isWorded || isAbort(error) ? error : unreadable(fitted)
+    throw isWorded || isAbort(error) ? error : brokenOff(fitted, error)
   })
   const { parseProviderTurn, parseProviderUsage, withResults } = ASSISTANT_PROVIDERS[provider]
-  const latencyMs = Math.max(0, Math.round(performance.now() - startedAt))
   return {
     turn: parseProviderTurn(answer),
-    usage: { provider, model, latencyMs, ...parseProviderUsage(answer) },
+    usage: { provider, model, latencyMs: since(startedAt), ...parseProviderUsage(answer) },
     advance: results => ({
       ...fitted,
       nativeMessages: [...fitted.nativeMessages, ...withResults(answer, results)],
     }),
   }
+}
+
+function since(start: number): number {
+  return Math.max(0, Math.round(performance.now() - start))
 }
 
 /** Makes the request; when it is too large for the model, with old results of tools left out. */
@@ -97,14 +134,12 @@ function fitConversation(
   tools: readonly ToolDefinition[],
 ): { readonly conversation: ProviderConversation; readonly body: object } {
   const { provider, nativeMessages } = conversation
-  const budget = contextBudget(provider, model, maxResponseTokens.get())
+  // Small models need half of their room for the question.
+  const most = Math.floor(contextBudget(provider, model, 0).contextWindow / 2)
+  const answerTokens = Math.min(maxResponseTokens.get(), limitsOf(model).answerTokens, most)
+  const budget = contextBudget(provider, model, answerTokens)
   const attempt = (tried: ProviderConversation) => {
-    const body = ASSISTANT_PROVIDERS[provider].buildProviderRequest(
-      tried,
-      model,
-      tools,
-      maxResponseTokens.get(),
-    )
+    const body = ASSISTANT_PROVIDERS[provider].buildProviderRequest(tried, model, tools, answerTokens)
     const { length } = JSON.stringify(body)
     const fits = length <= MAX_REQUEST_JSON_CHARS && estimateTokens(length) <= budget.inputLimit
     return { conversation: tried, body, length, fits }
@@ -119,13 +154,13 @@ function fitConversation(
 }
 
 function conversationTooLargeError(
-  provider: string,
+  provider: AssistantProviderId,
   model: string,
   length: number,
   { contextWindow, inputLimit, outputReserve }: ContextBudget,
 ): ProviderResponseError {
   return new ProviderResponseError(
-    `This conversation has grown too large to send to ${provider} (${model}): about ${estimateTokens(length)} tokens estimated, but the model's ${contextWindow}-token context leaves room for about ${inputLimit} after reserving ${outputReserve} for the response. Start a new request for a fresh, smaller context.`,
+    `This conversation has grown too large to send to ${nameOf(provider)} (${model}): about ${estimateTokens(length)} tokens estimated, but the model's ${contextWindow}-token context leaves room for about ${inputLimit} after reserving ${outputReserve} for the response. Start a new request for a fresh, smaller context.`,
   )
 }
 
@@ -177,7 +212,7 @@ function sendDirectly(
   return fetch(url, { method: "POST", headers: call.headers, body: JSON.stringify(call.body), signal }).catch(
     error => {
       if (isAbort(error)) throw error
-      throw new ProviderError(`Couldn't reach ${provider}. Check your connection, then ask again.`)
+      throw new ProviderError(`Couldn't reach ${nameOf(provider)}. Check your connection, then ask again.`)
     },
   )
 }
@@ -201,7 +236,12 @@ function refusalError(
     managed && (readText(refusal, "errorCode") || [401, 403, 423].includes(response.status))
   return isServersOwn
     ? toAssistantApiError(response, refusal, true)
-    : toProviderError(provider, toldStatus(response.status), refusal)
+    : toProviderError(nameOf(provider), {
+        status: toldStatus(response.status),
+        body: refusal,
+        retryAfterSeconds: parseRetryAfter(response.headers),
+        isManaged: managed !== undefined,
+      })
 }
 
 /** Gives the answer as it would have come in one piece. */
@@ -214,6 +254,7 @@ async function readAnswer(
   if (!onText || !response.headers.get("Content-Type")?.includes("text/event-stream")) return response.json()
   const { textIn, join } = ASSISTANT_PROVIDERS[conversation.provider]
   const events: unknown[] = []
+  let text = ""
   let complete: unknown
   let refusal: unknown
   await readEventStream(response, ({ name, data }) => {
@@ -225,8 +266,8 @@ async function readAnswer(
       const error = readField(event, "error")
       if (error) throw reportedError(readText(error, "message"))
       events.push(event)
-      const piece = textIn(event)
-      if (piece) onText(piece)
+      text += textIn(event)
+      onText(text)
     }
   })
   if (refusal) {
@@ -235,16 +276,23 @@ async function readAnswer(
   }
   const answer = complete ?? join(events)
   // What broke off in the middle would pass for a whole answer.
-  if (!answer) throw unreadable(conversation)
+  if (!answer) throw brokenOff(conversation)
   return answer
 }
 
 function reportedError(message = "The provider reported an error"): ProviderResponseError {
-  return new ProviderResponseError(`${message.replace(/\.$/, "")}. Ask again.`)
+  return new PassingTrouble(`${message.replace(/\.$/, "")}. Ask again.`)
 }
 
-function unreadable({ provider }: ProviderConversation): ProviderResponseError {
+function brokenOff({ provider }: ProviderConversation, reason?: unknown): ProviderResponseError {
+  const name = nameOf(provider)
   return new ProviderResponseError(
-    `${provider} returned a response that could not be parsed as JSON. Ask again.`,
+    reason instanceof SyntaxError
+      ? `${name} returned a response that could not be parsed as JSON. Ask again.`
+      : `The connection to ${name} broke off before its answer was complete. Ask again.`,
   )
+}
+
+function nameOf(provider: AssistantProviderId): string {
+  return ASSISTANT_PROVIDERS[provider].name
 }

@@ -212,7 +212,7 @@ export function toAssistantApiError(
 }
 
 /** In seconds, by the body or the header, which names a number or a date. */
-function parseRetryAfter(headers: Headers, body: unknown): number | undefined {
+export function parseRetryAfter(headers: Headers, body?: unknown): number | undefined {
   const told = readField(body, "retryAfterSeconds")
   if (typeof told === "number" && Number.isFinite(told) && told >= 0) return Math.ceil(told)
   const header = headers.get("Retry-After")?.trim() ?? ""

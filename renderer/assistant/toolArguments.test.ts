@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest"
 import { ASSISTANT_TOOLS, buildToolProvenance, dispatchTool } from "./tools.ts"
 
-const session = { sessionId: "s1", snapshot: { revision: 7, documentPath: "wine.ttl" } }
+const session = { sessionId: "s1", plugins: [], snapshot: { revision: 7, documentPath: "wine.ttl" } }
 const range = { startLine: 12, lineCount: 1 }
 const edit = { targetPath: "turtle", range, originalText: "a", newText: "b" }
 

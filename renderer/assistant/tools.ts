@@ -1,4 +1,5 @@
 import type {
+  AssistantPlugin,
   AssistantSession,
   ProposeResult,
   RequestedGroup,
@@ -355,6 +356,22 @@ export const ASSISTANT_TOOLS: readonly AssistantTool[] = [
     },
   ),
 ]
+
+const pluginsOfTools = new Map<string, AssistantPlugin>([
+  ["add_swrl_rule", "swrl"],
+  ["run_swrl_rule", "swrl"],
+  ["add_inferred_axioms", "swrl"],
+  ["run_fuzzy_query", "fuzzy"],
+  ["add_fuzzy_membership", "fuzzy"],
+])
+
+/** Those that the server answers. A model that is offered others wastes its steps on them. */
+export function toolsIn({ plugins }: Pick<AssistantSession, "plugins">): readonly AssistantTool[] {
+  return ASSISTANT_TOOLS.filter(({ name }) => {
+    const plugin = pluginsOfTools.get(name)
+    return !plugin || plugins.includes(plugin)
+  })
+}
 
 const targetTypes: readonly unknown[] = ["identifier", "range", "statement"]
 

@@ -1,6 +1,7 @@
 import { isRecord } from "../../protocol/checks.ts"
 import type { AssistantProviderId } from "../../protocol/routes/assistant.ts"
 import type { Conversation, Reply, ToolResult } from "./conversation.ts"
+import { claude, gemini, openAi, type Refusal } from "./refusals.ts"
 
 type Spoken = Extract<Reply, { text: string }>
 /** What came over the wire, read as far as the fake looks at it. */
@@ -12,38 +13,90 @@ export interface FakeProvider {
   readonly models: readonly string[]
   readonly modelList: object
   readonly read: (body: Wire) => Conversation
-  /** Why the real one would refuse a body. */
-  readonly refuse: (
-    body: Wire,
-    model: string,
-  ) => { readonly message: string; readonly param?: string } | undefined
+  /** What the real one would say to a body that it does not take. */
+  readonly refuse: (body: Wire, model: string) => Refusal | undefined
   readonly write: (reply: Spoken) => object
   /** The same bit by bit: names of events and their data. */
   readonly stream: (reply: Spoken) => readonly (readonly [event: string | undefined, data: object | string])[]
-  readonly busyStatus: number
+  /** An error in the middle of a stream. */
+  readonly streamError: readonly [event: string | undefined, data: object]
 }
 
-/** The last ones refuse what older ones take. */
-const gpts = ["gpt-usual", "gpt-usual-mini", "gpt-next"]
-const claudes = ["claude-large", "claude-small"]
+/** With the time when they were made, in no order, as they are listed. */
+const gpts = {
+  "gpt-4": 1_687_882_411,
+  "text-embedding": 1_705_948_997,
+  /** Refuses what older ones take. */
+  "gpt-next": 1_754_425_777,
+  /** Answers unknown people in one piece only. */
+  "gpt-closed": 1_754_425_778,
+  /** Gives short answers. */
+  "gpt-short": 1_754_425_779,
+  "gpt-usual": 1_762_800_353,
+  "gpt-usual-mini": 1_762_800_354,
+  "gpt-usual-codex": 1_762_800_355,
+  "gpt-usual-pro": 1_762_800_356,
+}
+const claudes = ["claude-large", "claude-small", "claude-short"]
 const geminis = ["gemini-flash", "gemini-pro", "gemini-flash-lite"]
 const tokens = { read: 1200, said: 80, cached: 1000 }
 
 export const fakeProviders: Readonly<Record<AssistantProviderId, FakeProvider>> = {
   openai: {
     keyIn: ({ authorization = "" }) => String(authorization).replace(/^Bearer /, ""),
-    models: gpts,
-    modelList: { data: [...gpts, "text-embedding"].map(id => ({ id })) },
-    busyStatus: 503,
+    models: Object.keys(gpts),
+    modelList: {
+      object: "list",
+      data: Object.entries(gpts).map(([id, created]) => ({
+        id,
+        object: "model",
+        created,
+        owned_by: "system",
+      })),
+    },
+    streamError: [
+      undefined,
+      {
+        error: {
+          message: "The server had an error while processing your request. Sorry about that!",
+          type: "server_error",
+          param: null,
+          code: null,
+        },
+      },
+    ],
     read: ({ messages }) =>
       conversationOf(listOf(messages), ({ role, content }) =>
         role === "tool" ? [parsed(content)] : role === "user" ? String(content) : undefined,
       ),
     refuse(body, model) {
       const param = ["max_tokens", "temperature"].find(name => name in body)
-      return model === "gpt-next" && param !== undefined
-        ? { message: `Unsupported parameter: '${param}' is not supported with this model.`, param }
-        : undefined
+      if (model === "gpt-next" && param !== undefined)
+        return openAi(400, `Unsupported parameter: '${param}' is not supported with this model.`, {
+          param,
+          code: "unsupported_parameter",
+        })
+      if (model === "gpt-closed" && body.stream === true)
+        return openAi(
+          400,
+          "Your organization must be verified to stream this model. Please go to: https://platform.openai.com/settings/organization/general and click on Verify Organization.",
+          { param: "stream", code: "unsupported_value" },
+        )
+      if (model === "gpt-short" && Number(body.max_tokens) > 4096)
+        return openAi(
+          400,
+          `max_tokens is too large: ${body.max_tokens}. This model supports at most 4096 completion tokens, whereas you provided ${body.max_tokens}.`,
+          { param: "max_tokens", code: "invalid_value" },
+        )
+      const asked =
+        Math.ceil(JSON.stringify([body.messages, body.tools]).length / 4) + Number(body.max_tokens)
+      if (model === "gpt-4" && asked > 8192)
+        return openAi(
+          400,
+          `This model's maximum context length is 8192 tokens. However, you requested ${asked} tokens. Please reduce the length of the messages or completion.`,
+          { param: "messages", code: "context_length_exceeded" },
+        )
+      return undefined
     },
     write: reply => ({
       choices: [{ index: 0, message: openAiMessage(reply), finish_reason: openAiEnd(reply) }],
@@ -68,7 +121,7 @@ export const fakeProviders: Readonly<Record<AssistantProviderId, FakeProvider>> 
     keyIn: headers => String(headers["x-api-key"] ?? ""),
     models: claudes,
     modelList: { data: claudes.map(id => ({ id, display_name: id.replace("-", " ") })) },
-    busyStatus: 529,
+    streamError: ["error", { type: "error", error: { type: "overloaded_error", message: "Overloaded" } }],
     read: ({ messages }) =>
       conversationOf(listOf(messages), ({ role, content }) => {
         if (role !== "user") return undefined
@@ -80,7 +133,18 @@ export const fakeProviders: Readonly<Record<AssistantProviderId, FakeProvider>> 
               .map(({ text }) => text)
               .join("\n")
       }),
-    refuse: () => undefined,
+    refuse({ messages, max_tokens: most }, model) {
+      const blocks = listOf(messages).flatMap(({ content }) => listOf(content))
+      if (blocks.some(({ type, text }) => type === "text" && String(text).trim() === ""))
+        return claude(400, "invalid_request_error", "messages: text content blocks must be non-empty")
+      if (model === "claude-short" && Number(most) > 4096)
+        return claude(
+          400,
+          "invalid_request_error",
+          `max_tokens: ${most} > 4096, which is the maximum allowed number of output tokens for claude-short`,
+        )
+      return undefined
+    },
     write: reply => ({
       type: "message",
       role: "assistant",
@@ -106,7 +170,7 @@ export const fakeProviders: Readonly<Record<AssistantProviderId, FakeProvider>> 
           },
           ...(block.type === "text"
             ? wordsOf(block.text).map(text => ({ type: "text_delta", text }))
-            : partsOf(JSON.stringify(block.input)).map(partial_json => ({
+            : partsOf(reply.isGarbled ? garbled : JSON.stringify(block.input)).map(partial_json => ({
                 type: "input_json_delta",
                 partial_json,
               }))
@@ -136,7 +200,16 @@ export const fakeProviders: Readonly<Record<AssistantProviderId, FakeProvider>> 
         { name: "models/gemini-embedding", supportedGenerationMethods: ["embedContent"] },
       ],
     },
-    busyStatus: 503,
+    streamError: [
+      undefined,
+      {
+        error: {
+          code: 503,
+          message: "The model is overloaded. Please try again later.",
+          status: "UNAVAILABLE",
+        },
+      },
+    ],
     read: ({ contents }) =>
       conversationOf(listOf(contents), ({ role, parts }) => {
         if (role !== "user") return undefined
@@ -155,13 +228,23 @@ export const fakeProviders: Readonly<Record<AssistantProviderId, FakeProvider>> 
         .find(
           ({ parameters }) => isRecord(parameters) && Object.keys(parameters.properties ?? {}).length === 0,
         )
-      return empty && { message: `${empty.name}.parameters.properties: should be non-empty for OBJECT type` }
+      return (
+        empty &&
+        gemini(
+          400,
+          "INVALID_ARGUMENT",
+          `${empty.name}.parameters.properties: should be non-empty for OBJECT type`,
+        )
+      )
     },
-    write: reply => geminiAnswer(geminiParts(reply), geminiEnd(reply)),
-    stream: reply => [
-      ...wordsOf(reply.text).map((text): [undefined, object] => [undefined, geminiAnswer([{ text }])]),
-      [undefined, geminiAnswer(geminiParts({ ...reply, text: "" }), geminiEnd(reply))],
-    ],
+    write: reply => (reply.isBlocked ? geminiBlock : geminiAnswer(geminiParts(reply), geminiEnd(reply))),
+    stream: reply =>
+      reply.isBlocked
+        ? [[undefined, geminiBlock]]
+        : [
+            ...wordsOf(reply.text).map((text): [undefined, object] => [undefined, geminiAnswer([{ text }])]),
+            [undefined, geminiAnswer(geminiParts({ ...reply, text: "" }), geminiEnd(reply))],
+          ],
   },
 }
 
@@ -182,6 +265,8 @@ function conversationOf(
   return { question, results }
 }
 
+const garbled = '{"targets": ['
+
 const openAiUsage = {
   prompt_tokens: tokens.read,
   completion_tokens: tokens.said,
@@ -192,7 +277,7 @@ function openAiMessage({ text, calls = [], isGarbled }: Spoken) {
   const toolCalls = calls.map(({ name, arguments: given }, index) => ({
     id: `call_${index}`,
     type: "function",
-    function: { name, arguments: isGarbled ? '{"targets": [' : JSON.stringify(given) },
+    function: { name, arguments: isGarbled ? garbled : JSON.stringify(given) },
   }))
   return {
     role: "assistant",
@@ -201,8 +286,8 @@ function openAiMessage({ text, calls = [], isGarbled }: Spoken) {
   }
 }
 
-function openAiEnd({ calls, isCutOff }: Spoken): string {
-  return isCutOff ? "length" : calls ? "tool_calls" : "stop"
+function openAiEnd({ calls, isCutOff, end }: Spoken): string {
+  return end ?? (isCutOff ? "length" : calls ? "tool_calls" : "stop")
 }
 
 function openAiChunk(delta: object, finish_reason: string | null): [undefined, object] {
@@ -215,7 +300,8 @@ type ClaudeBlock =
 
 function claudeBlocks({ text, calls = [] }: Spoken): ClaudeBlock[] {
   return [
-    ...(text === "" ? [] : [{ type: "text", text } as const]),
+    // Beside calls there may be a text without a word.
+    ...(text === "" && calls.length === 0 ? [] : [{ type: "text", text } as const]),
     ...calls.map(
       ({ name, arguments: input }, index) =>
         ({ type: "tool_use", id: `toolu_${index}`, name, input }) as const,
@@ -223,24 +309,37 @@ function claudeBlocks({ text, calls = [] }: Spoken): ClaudeBlock[] {
   ]
 }
 
-function claudeEnd({ calls, isCutOff }: Spoken): string {
-  return isCutOff ? "max_tokens" : calls ? "tool_use" : "end_turn"
+function claudeEnd({ calls, isCutOff, end }: Spoken): string {
+  return end ?? (isCutOff ? "max_tokens" : calls ? "tool_use" : "end_turn")
 }
 
-function geminiParts({ text, calls = [] }: Spoken): object[] {
+function geminiParts({ text, calls = [], isGarbled }: Spoken): object[] {
+  if (isGarbled) return []
   return [
     ...(text === "" ? [] : [{ text }]),
     ...calls.map(({ name, arguments: args }) => ({ functionCall: { name, args } })),
   ]
 }
 
-function geminiEnd({ isCutOff }: Spoken): string {
-  return isCutOff ? "MAX_TOKENS" : "STOP"
+function geminiEnd({ isCutOff, isGarbled, end }: Spoken): string {
+  if (isGarbled) return "MALFORMED_FUNCTION_CALL"
+  return end ?? (isCutOff ? "MAX_TOKENS" : "STOP")
+}
+
+const geminiBlock = {
+  promptFeedback: { blockReason: "PROHIBITED_CONTENT" },
+  usageMetadata: { promptTokenCount: tokens.read, totalTokenCount: tokens.read },
 }
 
 function geminiAnswer(parts: readonly object[], finishReason?: string): object {
   return {
-    candidates: [{ content: { role: "model", parts }, ...(finishReason !== undefined && { finishReason }) }],
+    // An answer without a word has no parts either.
+    candidates: [
+      {
+        content: { role: "model", ...(parts.length > 0 && { parts }) },
+        ...(finishReason !== undefined && { finishReason }),
+      },
+    ],
     usageMetadata: {
       promptTokenCount: tokens.read,
       candidatesTokenCount: tokens.said,

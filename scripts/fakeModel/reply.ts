@@ -1,9 +1,14 @@
 import { isRecord } from "../../protocol/checks.ts"
 import type { ContextTarget, FoundContext, FoundRows, ProposedEdit } from "../../protocol/routes/assistant.ts"
 import type { Conversation, Reply, ToolCall, ToolResult } from "./conversation.ts"
+import type { RefusalName } from "./refusals.ts"
 
-/** What the fake model says, by the words of the question and by how many tools have answered since. */
-export function reply({ question, results }: Conversation): Reply {
+/**
+ * What the fake model says, by the words of the question and by how many tools have answered since. What goes wrong "at first" goes
+ * well when the same is asked again.
+ */
+export function reply({ question, results }: Conversation, isAskedAgain = false): Reply {
+  if (isAskedAgain && /\bat first\b/i.test(question)) return { text: "Now it went well." }
   const last = results.at(-1)
   const isRefused = last !== undefined && "error" in last
   for (const [words, answer] of script) {
@@ -18,13 +23,19 @@ export function reply({ question, results }: Conversation): Reply {
 type Answer = (words: readonly string[], results: readonly ToolResult[]) => Reply
 
 const script: readonly (readonly [words: RegExp, answer: Answer])[] = [
-  [/\bbusy\b/i, () => ({ status: 503, message: "The model is overloaded." })],
-  [/\blimit\b/i, () => ({ status: 429, message: "Rate limit reached. Please try again in 24s." })],
-  [/\bno credit\b/i, () => ({ status: 429, message: "Your credit is used up.", code: "insufficient_quota" })],
+  [
+    /\b(busy|lasting limit|limit|no credit|too long|not here|old key)\b/i,
+    ([name]) => ({ refusal: name!.toLowerCase() as RefusalName }),
+  ],
   [/\bcut off\b/i, () => ({ text: "This answer is longer than", isCutOff: true })],
   [/\bbreak off a call\b/i, () => ({ ...calling(note("delete")), breaksOff: true })],
   [/\bbreak off\b/i, () => ({ text: "This answer ends in the middle of its", breaksOff: true })],
-  [/\bbad arguments\b/i, () => ({ ...calling({ name: "read_context", arguments: {} }), isGarbled: true })],
+  [/\bfail within\b/i, () => ({ text: "This answer ends with an error of its", fails: true })],
+  [/\bbad arguments\b/i, () => ({ ...calling(note("delete")), isGarbled: true })],
+  [/\bsay nothing\b/i, () => ({ text: "" })],
+  [/\bblocked\b/i, () => ({ text: "", isBlocked: true })],
+  [/\bbegin, then (\w+)/i, ([end = ""]) => ({ text: "This answer begins well.", end })],
+  [/\bstop for (\w+)/i, ([end = ""]) => ({ text: "", end })],
   [/\bnine calls\b/i, () => calling(...Array.from({ length: 9 }, () => note("delete")))],
   [/\bloop\b/i, () => calling(note("rename"))],
   [/\blong answer\b/i, () => ({ text: paragraphs.join("\n\n") })],

@@ -7,6 +7,7 @@ import { providerAddresses } from "../../protocol/providerCall.ts"
 import type { AssistantProviderId } from "../../protocol/routes/assistant.ts"
 import type { Reply } from "./conversation.ts"
 import { type FakeProvider, fakeProviders } from "./providers.ts"
+import { type Refusal, refusals } from "./refusals.ts"
 import { reply } from "./reply.ts"
 
 export interface FakeModel {
@@ -72,22 +73,27 @@ async function answer(
     return void response.writeHead(204, { ...preflightHeaders, "Access-Control-Allow-Headers": asked }).end()
   }
   const [, name = "", path = ""] = /^\/(openai|claude|gemini)(\/.*)$/.exec(url) ?? []
-  if (!isProvider(name)) return refuse(response, 404, "There is no such provider.")
+  if (!isProvider(name)) return send(response, 404, { error: { message: "There is no such provider." } })
   const provider = fakeProviders[name]
   const body = method === "POST" ? JSON.parse(await textOf(request)) : {}
   const key = provider.keyIn(headers)
+  const isAskedAgain = requests.some(
+    asked => asked.path === path && JSON.stringify(asked.body) === JSON.stringify(body),
+  )
   requests.push({ provider: name, key, path, body })
-  if (!key.startsWith(name)) return refuse(response, 401, "This API key is not valid.", "invalid_api_key")
+  const refuse = ({ status, body, headers }: Refusal) => send(response, status, body, headers)
+  if (!key.startsWith(name)) return refuse(refusals[name]["wrong key"])
   if (method === "GET") return send(response, 200, provider.modelList)
   const model: string = body.model ?? /models\/([^:]+)/.exec(path)?.[1] ?? ""
-  if (!provider.models.includes(model)) return refuse(response, 404, `The model ${model} does not exist.`)
+  if (!provider.models.includes(model))
+    return send(response, 404, { error: { message: `The model ${model} does not exist.` } })
   const fault = provider.refuse(body, model)
-  if (fault) return refuse(response, 400, fault.message, "unsupported_parameter", fault.param)
-  const said = reply(provider.read(body))
-  if ("status" in said)
-    return refuse(response, said.status === 503 ? provider.busyStatus : said.status, said.message, said.code)
+  if (fault) return refuse(fault)
+  const said = reply(provider.read(body), isAskedAgain)
+  if ("refusal" in said) return refuse(refusals[name][said.refusal])
   if (body.stream === true || path.includes(":streamGenerateContent"))
     await stream(response, provider, said, pause)
+  else if (said.fails) refuse(refusals[name].busy)
   else send(response, 200, provider.write(said))
 }
 
@@ -98,7 +104,8 @@ async function stream(
   pause: number,
 ): Promise<void> {
   response.writeHead(200, { "Content-Type": "text/event-stream; charset=utf-8" })
-  const events = provider.stream(said)
+  const whole = provider.stream(said)
+  const events = said.fails ? [...whole.slice(0, whole.length / 2), provider.streamError] : whole
   for (const [index, [event, data]] of events.entries()) {
     if (response.destroyed) return
     if (said.breaksOff && index > events.length / 2) return void response.end()
@@ -109,18 +116,13 @@ async function stream(
   response.end()
 }
 
-function refuse(
+function send(
   response: ServerResponse,
   status: number,
-  message: string,
-  code?: string,
-  param?: string,
+  body: object,
+  headers: Refusal["headers"] = {},
 ): void {
-  send(response, status, { error: { message, type: code ?? "error", code, param } })
-}
-
-function send(response: ServerResponse, status: number, body: object): void {
-  response.writeHead(status, { "Content-Type": "application/json" }).end(JSON.stringify(body))
+  response.writeHead(status, { "Content-Type": "application/json", ...headers }).end(JSON.stringify(body))
 }
 
 function isProvider(name: string): name is AssistantProviderId {

@@ -12,7 +12,7 @@ export function ProviderLine({ managedProvider }: Pick<Readiness, "managedProvid
   if (managedProvider)
     return (
       <p data-managed-provider className="px-1 text-sm text-muted">
-        {`Managed by your organization · ${managedProvider.provider} · ${managedProvider.model}`}
+        {`Managed by your organization · ${ASSISTANT_PROVIDERS[managedProvider.provider].label} · ${managedProvider.model}`}
       </p>
     )
   return (

@@ -5,7 +5,9 @@ import type { AssistantProviderId, ProviderCallUsage } from "../../../protocol/r
  * of the assistant never looks inside a provider's messages.
  */
 export interface Provider {
-  /** As users know it. */
+  /** What its models are called, for use in sentences. */
+  readonly name: string
+  /** The same with its maker, as people choose it. */
   readonly label: string
   /** Where its users find their keys, and what it costs. */
   readonly keyPage: string
@@ -26,7 +28,7 @@ export interface Provider {
   textIn(event: unknown): string
   /** Makes the events of a stream into the answer that would have come in one piece; null when they lack their end. */
   join(events: readonly unknown[]): unknown
-  /** Throws a `ProviderResponseError` for an answer that is of no use. */
+  /** Throws a `ProviderResponseError` for an answer that is of no use. What has begun and was ended early says so below it. */
   parseProviderTurn(answer: unknown): ProviderTurn
   parseProviderUsage(answer: unknown): TokenCounts
   /** The messages that hand the results back, after the answer that asked for them as it came. */
@@ -99,9 +101,18 @@ export interface ModelOption {
 /** A failure that a provider has reported, or that lies in what it sent; worded for the user. */
 export class ProviderError extends Error {
   override readonly name: string = "ProviderError"
+  readonly retryAfterSeconds: number | undefined
+
+  constructor(message: string, retryAfterSeconds?: number) {
+    super(message)
+    this.retryAfterSeconds = retryAfterSeconds
+  }
 }
 
 /** An answer that is of no use. */
 export class ProviderResponseError extends ProviderError {
   override readonly name = "ProviderResponseError"
 }
+
+/** The same question mostly gets a better answer when it is asked again. */
+export class PassingTrouble extends ProviderResponseError {}

@@ -1,6 +1,14 @@
 import { readField } from "../../core/readField.ts"
 import { randomLetters } from "../randomLetters.ts"
-import type { ModelOption, TokenCounts, ToolCallResult } from "./Provider.ts"
+import {
+  type ModelOption,
+  PassingTrouble,
+  ProviderResponseError,
+  type ProviderTurn,
+  type TokenCounts,
+  type ToolCall,
+  type ToolCallResult,
+} from "./Provider.ts"
 
 /** What the providers' formats have in common. */
 
@@ -10,13 +18,43 @@ export function textAt(value: unknown, name: string): string {
   return typeof text === "string" ? text : ""
 }
 
-/** The text beside tool calls; nothing when there is none. */
-export function textBeside(texts: readonly unknown[]): { readonly text?: string } {
-  const text = texts
-    .filter(part => typeof part === "string")
-    .join("\n")
-    .trim()
-  return text === "" ? {} : { text }
+interface ReadAnswer {
+  readonly text: string
+  readonly calls: readonly ToolCall[]
+  /** Why it is no whole answer, in words for the user. */
+  readonly earlyEnd: string | undefined
+}
+
+/** What an answer comes to. One that was ended early keeps its text; its calls may lack half of their arguments. */
+export function toProviderTurn(name: string, { text: written, calls, earlyEnd }: ReadAnswer): ProviderTurn {
+  const text = written.trim()
+  if (earlyEnd !== undefined && !text) throw new ProviderResponseError(earlyEnd)
+  if (earlyEnd !== undefined) return endedEarly(text, earlyEnd)
+  if (calls.length > 0) return { kind: "tool_calls", calls, ...(text && { text }) }
+  if (!text) throw new PassingTrouble(`${name} gave an empty answer. Ask again.`)
+  return { kind: "answer", text }
+}
+
+/** Half an answer, with the reason below it. */
+export function endedEarly(text: string, reason: string): ProviderTurn {
+  return { kind: "answer", text: `${text}\n\n*${reason}*` }
+}
+
+export function cutOff(name: string): string {
+  return `${name}'s response was cut off (hit the token limit) before it finished. Try a narrower request.`
+}
+
+export function stoppedFor(name: string, reason: unknown): string {
+  return `${name} ended its answer early (${wordsOf(reason)}). Ask in other words.`
+}
+
+/** Of a reason that a provider names in its own way, such as "PROHIBITED_CONTENT". */
+export function wordsOf(reason: unknown): string {
+  return String(reason).toLowerCase().replaceAll("_", " ")
+}
+
+export function malformedArguments(name: string, tool: string): ProviderResponseError {
+  return new PassingTrouble(`${name} returned malformed tool-call arguments for "${tool}". Ask again.`)
 }
 
 /** Leaves out what is no count. */

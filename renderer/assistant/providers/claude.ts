@@ -1,19 +1,32 @@
 import { readField, readList, readText } from "../../core/readField.ts"
 import {
+  cutOff,
+  malformedArguments,
   onlyCounts,
   parseJson,
   smallModelsLast,
   syntheticToolCallId,
   textAt,
-  textBeside,
   toolResultPayload,
+  toProviderTurn,
 } from "./answers.ts"
 import { type NativeMessage, type Provider, ProviderResponseError } from "./Provider.ts"
 
 /** The provider keeps everything up to here for the next request. */
 const cached = { cache_control: { type: "ephemeral" } }
 
+/** By the reason that it gives; any other end is an ordinary one. */
+const earlyEnds = new Map<unknown, string>([
+  ["max_tokens", cutOff("Claude")],
+  ["refusal", "Claude declined to answer this. Ask in other words."],
+  [
+    "model_context_window_exceeded",
+    "Claude can read no more of this conversation, and ended its answer early. Clear the chat, then ask again.",
+  ],
+])
+
 export const claude: Provider = {
+  name: "Claude",
   label: "Anthropic Claude",
   keyPage: "https://console.anthropic.com/account/keys",
   pricingPage: "https://www.anthropic.com/pricing",
@@ -66,7 +79,7 @@ export const claude: Provider = {
           break
         case "content_block_stop":
           unfinishedCalls.delete(index)
-          if (block && inputs.has(index)) block.input = JSON.parse(inputs.get(index) || "{}")
+          if (block && inputs.has(index)) block.input = readInput(block, inputs.get(index))
           break
         case "message_delta":
           stopReason = readField(delta, "stop_reason") ?? stopReason
@@ -81,24 +94,19 @@ export const claude: Provider = {
   parseProviderTurn(answer) {
     if (!Array.isArray(readField(answer, "content")))
       throw new ProviderResponseError("Claude response missing content array.")
-    if (readField(answer, "stop_reason") === "max_tokens")
-      throw new ProviderResponseError(
-        "Claude's response was cut off (hit the token limit) before it finished. Try a narrower request.",
-      )
     const blocks = readList(answer, "content")
-    const texts = blocks.filter(block => readField(block, "type") === "text")
-    const calls = blocks
-      .filter(block => readField(block, "type") === "tool_use")
-      .map(block => ({
+    const ofType = (type: string) => blocks.filter(block => readField(block, "type") === type)
+    return toProviderTurn("Claude", {
+      text: ofType("text")
+        .map(block => textAt(block, "text"))
+        .join("\n"),
+      calls: ofType("tool_use").map(block => ({
         toolCallId: readText(block, "id") ?? syntheticToolCallId("toolu"),
         name: textAt(block, "name"),
         args: readField(block, "input") ?? {},
-      }))
-    if (calls.length > 0)
-      return { kind: "tool_calls", calls, ...textBeside(texts.map(block => readField(block, "text"))) }
-    const text = textAt(texts[0], "text").trim()
-    if (!text) throw new ProviderResponseError("Claude returned neither a tool_use block nor text content.")
-    return { kind: "answer", text }
+      })),
+      earlyEnd: earlyEnds.get(readField(answer, "stop_reason")),
+    })
   },
 
   parseProviderUsage(answer) {
@@ -112,7 +120,7 @@ export const claude: Provider = {
   },
 
   withResults: (answer, results) => [
-    { role: "assistant", content: readField(answer, "content") },
+    { role: "assistant", content: readList(answer, "content").filter(block => !isEmptyText(block)) },
     {
       role: "user",
       content: results.map(result => ({
@@ -152,6 +160,17 @@ export const claude: Provider = {
         return { id, label: textAt(model, "display_name") || id }
       }),
     ),
+}
+
+/** It writes them beside its calls, and refuses to read them. */
+function isEmptyText(block: unknown): boolean {
+  return readField(block, "type") === "text" && textAt(block, "text").trim() === ""
+}
+
+function readInput(call: unknown, json = ""): unknown {
+  const input = parseJson(json || "{}")
+  if (input === undefined) throw malformedArguments("Claude", textAt(call, "name"))
+  return input
 }
 
 /** Leaves the conversation itself as it is: the mark is of use for one request only. */

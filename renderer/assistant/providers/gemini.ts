@@ -1,19 +1,25 @@
 import { readField, readList, readPath } from "../../core/readField.ts"
 import {
+  cutOff,
   isProModel,
   isSmallModel,
   onlyCounts,
   orderBy,
+  stoppedFor,
   syntheticToolCallId,
   textAt,
-  textBeside,
   toolResultPayload,
+  toProviderTurn,
+  wordsOf,
 } from "./answers.ts"
-import { type Provider, ProviderResponseError, type ToolCallResult } from "./Provider.ts"
+import { PassingTrouble, type Provider, ProviderResponseError, type ToolCallResult } from "./Provider.ts"
 
 const otherModels = /banana|image|tts|audio|embedding|aqa/i
 
+const ordinaryEnds: readonly unknown[] = ["STOP", "FINISH_REASON_UNSPECIFIED", undefined, null]
+
 export const gemini: Provider = {
+  name: "Gemini",
   label: "Google Gemini",
   keyPage: "https://ai.google.dev/pricing",
   pricingPage: "https://ai.google.dev/pricing",
@@ -48,8 +54,10 @@ export const gemini: Provider = {
     const parts: unknown[] = []
     let finishReason: unknown
     let usageMetadata: unknown
+    let promptFeedback: unknown
     for (const event of events) {
       usageMetadata = readField(event, "usageMetadata") ?? usageMetadata
+      promptFeedback = readField(event, "promptFeedback") ?? promptFeedback
       finishReason = readPath(event, "candidates", 0, "finishReason") ?? finishReason
       for (const part of readParts(event)) {
         const last = parts.at(-1)
@@ -58,38 +66,43 @@ export const gemini: Provider = {
         else parts.push(part)
       }
     }
-    if (finishReason === undefined) return null
+    if (finishReason === undefined && !blockReasonIn({ promptFeedback })) return null
     return {
       candidates: [{ content: { role: "model", parts }, finishReason }],
+      ...(promptFeedback ? { promptFeedback } : {}),
       ...(usageMetadata ? { usageMetadata } : {}),
     }
   },
 
   parseProviderTurn(answer) {
-    const candidate = readPath(answer, "candidates", 0)
-    if (!Array.isArray(readPath(candidate, "content", "parts")))
-      throw new ProviderResponseError("Gemini response missing candidates[0].content.parts.")
-    if (readField(candidate, "finishReason") === "MAX_TOKENS")
+    const blockReason = blockReasonIn(answer)
+    if (blockReason)
       throw new ProviderResponseError(
-        "Gemini's response was cut off (hit the token limit) before it finished. Try a narrower request.",
+        `Gemini does not read this question (${wordsOf(blockReason)}). Ask in other words.`,
       )
+    const end = readPath(answer, "candidates", 0, "finishReason")
+    if (String(end).startsWith("MALFORMED"))
+      throw new PassingTrouble("Gemini asked for a tool in a way that can't be read. Ask again.")
     const parts = readParts(answer)
-    const calls = parts.flatMap(part => {
-      const call = readField(part, "functionCall")
-      if (!call) return []
-      return [
-        {
-          toolCallId: syntheticToolCallId("gfn"),
-          name: textAt(call, "name"),
-          args: readField(call, "args") ?? {},
-        },
-      ]
+    return toProviderTurn("Gemini", {
+      text: parts.map(shownText).join(""),
+      calls: parts.flatMap(part => {
+        const call = readField(part, "functionCall")
+        if (!call) return []
+        return [
+          {
+            toolCallId: syntheticToolCallId("gfn"),
+            name: textAt(call, "name"),
+            args: readField(call, "args") ?? {},
+          },
+        ]
+      }),
+      earlyEnd: ordinaryEnds.includes(end)
+        ? undefined
+        : end === "MAX_TOKENS"
+          ? cutOff("Gemini")
+          : stoppedFor("Gemini", end),
     })
-    const texts = parts.map(shownText)
-    if (calls.length > 0) return { kind: "tool_calls", calls, ...textBeside(texts.filter(Boolean)) }
-    const text = texts.join("").trim()
-    if (!text) throw new ProviderResponseError("Gemini returned neither a functionCall nor text content.")
-    return { kind: "answer", text }
   },
 
   parseProviderUsage(answer) {
@@ -142,6 +155,10 @@ export const gemini: Provider = {
 /** Whether the model is one of those that users of a free key rarely have. */
 export function isGeminiProModel(provider: string, model: string): boolean {
   return provider === "gemini" && isProModel(model)
+}
+
+function blockReasonIn(answer: unknown): unknown {
+  return readPath(answer, "promptFeedback", "blockReason")
 }
 
 function readParts(answer: unknown): readonly unknown[] {

@@ -1,30 +1,25 @@
 import { readField, readList, readPath, readText } from "../../core/readField.ts"
 import {
+  cutOff,
+  malformedArguments,
   onlyCounts,
   parseJson,
   smallModelsLast,
+  stoppedFor,
   syntheticToolCallId,
   textAt,
-  textBeside,
   toolResultPayload,
+  toProviderTurn,
 } from "./answers.ts"
+import { limitsOf } from "./modelLimits.ts"
 import { type Provider, ProviderResponseError, type ToolCall } from "./Provider.ts"
 
-/** Models that take `max_completion_tokens` in place of `max_tokens`, and no `temperature`. */
-const newerModels = new Set<string>()
-
-/** Whether a model has refused fields that older ones need. The next request for it goes without them. */
-export function learnFromRefusal(model: string, refusal: unknown): boolean {
-  const param = readPath(refusal, "error", "param")
-  if ((param !== "max_tokens" && param !== "temperature") || newerModels.has(model)) return false
-  newerModels.add(model)
-  return true
-}
-
+/** These write no texts, or are asked at another address only. */
 const otherModels =
-  /audio|embedding|whisper|tts|instruct|realtime|transcribe|search|moderation|davinci|babbage|image|dall-e|sora|vision-preview$/i
+  /audio|embedding|whisper|tts|instruct|realtime|transcribe|search|moderation|davinci|babbage|image|dall-e|sora|codex|-pro(?:-|$)|vision-preview$/i
 
 export const openai: Provider = {
+  name: "OpenAI",
   label: "OpenAI",
   keyPage: "https://platform.openai.com/account/api-keys",
   pricingPage: "https://openai.com/api/pricing",
@@ -43,12 +38,12 @@ export const openai: Provider = {
       function: { name, description, parameters },
     })),
     tool_choice: "auto",
-    ...(newerModels.has(model)
+    ...(limitsOf(model).isNewer
       ? { max_completion_tokens: maxTokens }
       : { max_tokens: maxTokens, temperature: 0.2 }),
   }),
 
-  textIn: event => textAt(readPath(event, "choices", 0, "delta"), "content"),
+  textIn: event => saidIn(readPath(event, "choices", 0, "delta")),
 
   join(events) {
     const calls: { id: string; type: "function"; function: { name: string; arguments: string } }[] = []
@@ -60,7 +55,7 @@ export const openai: Provider = {
       const choice = readPath(event, "choices", 0)
       finish = readField(choice, "finish_reason") ?? finish
       const delta = readField(choice, "delta")
-      content += textAt(delta, "content")
+      content += saidIn(delta)
       for (const piece of readList(delta, "tool_calls")) {
         const index = Number(readField(piece, "index") ?? 0)
         calls[index] ??= { id: "", type: "function", function: { name: "", arguments: "" } }
@@ -83,16 +78,15 @@ export const openai: Provider = {
     const choice = readPath(answer, "choices", 0)
     const message = readField(choice, "message")
     if (!message) throw new ProviderResponseError("OpenAI response missing choices[0].message.")
-    if (readField(choice, "finish_reason") === "length")
-      throw new ProviderResponseError(
-        "OpenAI's response was cut off (hit the token limit) before it finished. Try a narrower request.",
-      )
-    const calls = readList(message, "tool_calls").map(readCall)
-    const content = readField(message, "content")
-    if (calls.length > 0) return { kind: "tool_calls", calls, ...textBeside([content]) }
-    const text = textAt(message, "content").trim()
-    if (!text) throw new ProviderResponseError("OpenAI returned neither a tool call nor text content.")
-    return { kind: "answer", text }
+    const end = readField(choice, "finish_reason")
+    const earlyEnd =
+      end === "length" ? cutOff("OpenAI") : end === "content_filter" ? stoppedFor("OpenAI", end) : undefined
+    return toProviderTurn("OpenAI", {
+      text: saidIn(message),
+      // What was ended early need not be readable.
+      calls: earlyEnd === undefined ? readList(message, "tool_calls").map(readCall) : [],
+      earlyEnd,
+    })
   },
 
   parseProviderUsage(answer) {
@@ -132,17 +126,22 @@ export const openai: Provider = {
   models: answer =>
     smallModelsLast(
       readList(answer, "data")
+        .toSorted((one, other) => Number(readField(other, "created")) - Number(readField(one, "created")))
         .map(model => textAt(model, "id"))
         .filter(id => /^gpt-/i.test(id) && !otherModels.test(id))
         .map(id => ({ id, label: id })),
     ),
 }
 
+/** A refusal stands in a field of its own. */
+function saidIn(message: unknown): string {
+  return textAt(message, "content") + textAt(message, "refusal")
+}
+
 function readCall(call: unknown): ToolCall {
   const asked = readField(call, "function")
   const name = textAt(asked, "name")
   const args = parseJson(readField(asked, "arguments") || "{}")
-  if (args === undefined)
-    throw new ProviderResponseError(`OpenAI returned malformed tool-call arguments for "${name}".`)
+  if (args === undefined) throw malformedArguments("OpenAI", name)
   return { toolCallId: readText(call, "id") ?? syntheticToolCallId("call"), name, args }
 }

@@ -55,7 +55,7 @@ test("Claude keeps three parts of a request for the next one; the conversation i
   expect(JSON.stringify(conversation)).not.toContain("cache_control")
 })
 
-test("models that write texts are offered, small ones last; Gemini's cheaper ones come before its large ones", () => {
+test("models that write texts are offered, small ones last, OpenAI's newest first; Gemini's cheaper ones come before its large ones", () => {
   const ids = (models: readonly { readonly id: string }[]) => models.map(({ id }) => id)
   const named = (names: string) =>
     names
@@ -70,8 +70,11 @@ test("models that write texts are offered, small ones last; Gemini's cheaper one
       }),
     ),
   ).toEqual(["gemini-2.5-flash", "gemini-2.5-pro", "gemini-2.5-flash-lite", "gemma-3-small"])
-  const data = "gpt-5-mini gpt-5 gpt-4o-realtime o3 gpt-image-1".split(" ").map(id => ({ id }))
-  expect(ids(openai.models({ data }))).toEqual(["gpt-5", "gpt-5-mini"])
+  // By the time when they were made.
+  const data = "gpt-4 gpt-5-mini gpt-5 gpt-4o-realtime o3 gpt-image-1 gpt-5-codex gpt-5-pro-2025-10-06"
+    .split(" ")
+    .map((id, created) => ({ id, created }))
+  expect(ids(openai.models({ data }))).toEqual(["gpt-5", "gpt-4", "gpt-5-mini"])
 })
 
 test("a list of models counts for twelve hours, and for its own provider", () => {
