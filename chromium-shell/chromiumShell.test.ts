@@ -98,9 +98,7 @@ test("long texts arrive whole and in their order", async () => {
   const huge = "x".repeat(110_000_000)
   await run("news = []; stop = bridge.onNews(({ text }) => news.push(text))")
   for (const text of [huge, letters, "short"]) window.webContents.send("news", { text })
-  await expect
-    .poll(() => run("news.map(text => text.length)"), { timeout: 40_000 })
-    .toEqual([huge.length, letters.length, 5])
+  await expect.poll(() => run("news.map(text => text.length)")).toEqual([huge.length, letters.length, 5])
   expect(await run("bridge.ask(news[1]).then(([back]) => back === news[1])")).toBe(true)
   expect(await run("news[1]")).toBe(letters)
   await run("stop()")
@@ -122,8 +120,8 @@ test("the process sees a shortcut first and may keep it from the page", async ()
     if (input.key === "F12") event.preventDefault()
   })
   for (const key of ["F12", "F11"]) await press(key)
+  await expect.poll(() => run("heard")).toEqual(["F11"])
   expect(seen).toEqual(["F12", "F11"])
-  expect(await run("heard")).toEqual(["F11"])
 })
 
 test("the process decides where the page may go, and refuses new windows", async () => {

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process"
 import { once } from "node:events"
-import { existsSync } from "node:fs"
+import { statSync } from "node:fs"
 import { join } from "node:path"
 import { createInterface } from "node:readline"
 import { setTimeout as wait } from "node:timers/promises"
@@ -33,9 +33,7 @@ async function startProcess(
   throw new Error("The server did not start.")
 }
 
-test("nothing that was answered is lost when the server is killed while people edit, undo and save", {
-  timeout: 120_000,
-}, async () => {
+test("nothing that was answered is lost when the server is killed while people edit, undo and save", async () => {
   const dataFolder = await temporaryFolder()
   const first = await testServer({ dataFolder })
   const content = "Prefix(:=<http://x.org/p#>)\nOntology(<http://x.org/p> Declaration(Class(:Food)))"
@@ -112,25 +110,33 @@ test("a new IRI reaches everybody who imports the ontology, also when a kill com
   for (const menu of menus) await first.ask("GET", menu)
   await first.close()
 
-  const { child, address } = await startProcess(dataFolder, desktop)
   const logs = fileIds
     .slice(1)
     .map(fileId => join(dataFolder, "projects", id, "files", fileId, "changes.log"))
-  const renaming = fetch(`${address}${food}/iri`, {
-    method: "PUT",
-    headers: { "Content-Type": "application/json" },
-    body: JSON.stringify({ ontologyIri: "http://x.org/meals", versionIri: "" }),
-  }).catch(() => undefined)
-  while (!logs.some(existsSync)) await wait(1)
-  child.kill("SIGKILL")
-  await Promise.all([renaming, once(child, "exit")])
-  expect(logs.filter(existsSync).length).toBeLessThan(importers.length)
+  const sizes = () => logs.map(log => statSync(log, { throwIfNoEntry: false })?.size)
+  let ontologyIri = ""
+  // Now and then the server is done before the kill arrives.
+  for (let reached = importers.length; reached === importers.length; ) {
+    ontologyIri += "http://x.org/meals"
+    const { child, address } = await startProcess(dataFolder, desktop)
+    const before = sizes()
+    const changed = () => sizes().filter((size, index) => size !== before[index]).length
+    const renaming = fetch(`${address}${food}/iri`, {
+      method: "PUT",
+      headers: { "Content-Type": "application/json" },
+      body: JSON.stringify({ ontologyIri, versionIri: "" }),
+    }).catch(() => undefined)
+    while (changed() === 0) await wait(1)
+    child.kill("SIGKILL")
+    await Promise.all([renaming, once(child, "exit")])
+    reached = changed()
+  }
 
   const restarted = await testServer({ dataFolder })
   const importsOf = async (menu: string) => (await restarted.ask("GET", `${menu}/imports`)).body.data
   await expect
-    .poll(async () => new Set((await Promise.all(menus.map(importsOf))).flat()), { timeout: 20_000 })
-    .toEqual(new Set(["http://x.org/meals"]))
+    .poll(async () => new Set((await Promise.all(menus.map(importsOf))).flat()))
+    .toEqual(new Set([ontologyIri]))
 })
 
 type Team = Awaited<ReturnType<typeof teamWithPets>>
@@ -182,9 +188,7 @@ async function seen(ask: Ask, pid: string) {
   }
 }
 
-test("what goes from drafts to everybody and back happens whole or not at all, whenever the server is killed", {
-  timeout: 120_000,
-}, async () => {
+test("what goes from drafts to everybody and back happens whole or not at all, whenever the server is killed", async () => {
   const undisturbed = await teamWithPets()
   const expected = [await seen(undisturbed.as, undisturbed.pid)]
   for (const step of story) {

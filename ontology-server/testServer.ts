@@ -24,7 +24,7 @@ export async function testServer(options: Partial<ServerOptions> = {}) {
   onTestFinished(close)
 
   /** Sends `body` as JSON, or as it is when it is a form. */
-  async function ask(method: string, path: string, body?: unknown, headers: Record<string, string> = {}) {
+  async function send(method: string, path: string, body?: unknown, headers: Record<string, string> = {}) {
     const isForm = body instanceof FormData
     const answer = await fetch(`http://127.0.0.1:${server.port}${path}`, {
       method,
@@ -34,6 +34,19 @@ export async function testServer(options: Partial<ServerOptions> = {}) {
     const text = await answer.text()
     const isJson = answer.headers.get("Content-Type")?.startsWith("application/json")
     return { status: answer.status, headers: answer.headers, body: isJson ? JSON.parse(text) : text }
+  }
+
+  /** Sends a request and, as the page does, comes back for what a reasoner is still at work on. */
+  async function ask(...request: Parameters<typeof send>) {
+    for (let next = request; ; await wait(50)) {
+      const answer = await send(...next)
+      const { async: isJob, jobId, jobType, status, message } = answer.body ?? {}
+      const isAtWork = jobType
+        ? status === "QUEUED" || status === "PROCESSING"
+        : answer.status === 503 && message?.startsWith("The reasoner is still at work")
+      if (isJob) next = ["GET", `/api/dl-query/jobs/${jobId}`, undefined, request[3]]
+      else if (!isAtWork) return answer
+    }
   }
 
   /** A new project with these files in it; gives the project's id and the files' ids in order. */
@@ -48,7 +61,7 @@ export async function testServer(options: Partial<ServerOptions> = {}) {
     return { id, fileIds }
   }
 
-  return { port: server.port, requests: server.requests, dataFolder, close, ask, project }
+  return { port: server.port, requests: server.requests, dataFolder, close, send, ask, project }
 }
 
 export async function temporaryFolder(): Promise<string> {
@@ -77,12 +90,5 @@ export async function serverWith(content: FileContent, name = "ontology.ofn") {
     const { status, body } = await ask("GET", `${path}?${new URLSearchParams(query)}`)
     return status === 200 ? (body.data ?? body) : { status, ...body }
   }
-  /** The answer itself, also when the server has made a job of it. */
-  const finished = async (answer: Awaited<ReturnType<typeof read>>) => {
-    for (let job = answer; ; await wait(50)) {
-      if (!answer.async || job.status === "COMPLETED" || job.status === "FAILED") return job
-      job = await read(`/api/ontology/{pid}/reasoner/jobs/${answer.jobId}`)
-    }
-  }
-  return { ...server, pid, ask, read, finished }
+  return { ...server, pid, ask, read }
 }

@@ -4,12 +4,14 @@ import { DesktopHost } from "./DesktopHost.ts"
 import { ImportPollers } from "./ImportPollers.ts"
 import { testSurroundings } from "./testSurroundings.ts"
 
-/** Sends one message and gives the surroundings, with the answers that came at once and those that came later. */
+/** Sends one message, which has an answer, and gives the surroundings, with what came at once and what came later. */
 async function send(message: PageToHostMessage, around: Parameters<typeof testSurroundings>[0] = {}) {
   const test = testSurroundings(around)
   const host = new DesktopHost(test.surroundings, new ImportPollers(test.surroundings))
   host.handleDesktopHostMessage(message)
   const atOnce = [...test.posted]
+  await expect.poll(() => test.posted).not.toEqual([])
+  // Another one would follow at its heels.
   await new Promise(resolve => setTimeout(resolve, 20))
   return { ...test, host, atOnce }
 }

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, readlinkSync, rmSync, writeFileS
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "@playwright/test"
-import { afterEach, expect, test, vi } from "vitest"
+import { afterEach, expect, test } from "vitest"
 import { launchDesktop, type RunningDesktop } from "../../chromium-shell/testInterface.ts"
 
 let running: RunningDesktop | undefined
@@ -26,11 +26,7 @@ function start(behaviour = ""): RunningDesktop {
 const letStop = () => writeFileSync(join(userData, "may-stop"), "")
 const said = ({ output }: RunningDesktop) => output().match(/(?<=backend: ).*/g) ?? []
 const untilWindow = (desktop: RunningDesktop) =>
-  vi.waitFor(
-    async () =>
-      expect(await desktop.control.windows()).toMatchObject([{ title: "Kelvarin Studio", visible: true }]),
-    40_000,
-  )
+  expect.poll(() => desktop.control.windows()).toMatchObject([{ title: "Kelvarin Studio", visible: true }])
 
 test("backend and proxy start before the window; a proxy that won't stop does not cut the backend short", async () => {
   const desktop = start("refused stop")
@@ -84,7 +80,7 @@ async function followLinks(page: Page, ...addresses: readonly string[]): Promise
 test("a failed start is in the crash log before the user has seen the reason", async () => {
   const desktop = start("failing start")
   await expect
-    .poll(() => desktop.control.dialog(), { timeout: 40_000 })
+    .poll(() => desktop.control.dialog())
     .toMatchObject({
       title: "Startup failed",
       message: expect.stringContaining("No free port"),
@@ -199,9 +195,7 @@ test("two clicks on the splash's Quit stop the start and end the application wit
 
 test("without a Java runtime nothing starts, and the download page opens on request", async () => {
   const desktop = start("no java")
-  await expect
-    .poll(() => desktop.control.dialog(), { timeout: 40_000 })
-    .toMatchObject({ title: "Java not found" })
+  await expect.poll(() => desktop.control.dialog()).toMatchObject({ title: "Java not found" })
   await desktop.control.answerDialog("Open Download Page")
   expect(await desktop.exited).toBe(0)
   expect(said(desktop)).toEqual([])

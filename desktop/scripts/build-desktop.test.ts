@@ -101,8 +101,9 @@ test.each([
 test("a file is deleted when whoever holds it lets go; other reasons are told at once", () => {
   const path = join(folder, "archive")
   mkdirSync(path)
-  const started = Date.now()
+  const sleep = vi.spyOn(Atomics, "wait")
   expect(() => unlinkWithRetry(path, 2)).toThrow(/EISDIR|EPERM/)
-  expect(Date.now() - started).toBeLessThan(process.platform === "linux" ? 300 : 2000)
+  // Elsewhere a folder looks like a file that somebody holds.
+  expect(sleep).toHaveBeenCalledTimes(process.platform === "linux" ? 0 : 1)
   unlinkWithRetry(join(folder, "missing"))
 })

@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { expect, onTestFinished, test, vi } from "vitest"
+import { expect, onTestFinished, test } from "vitest"
 import { Launcher } from "./Launcher.ts"
 import { createProcessGuard } from "./ProcessGuard.ts"
 
@@ -19,7 +19,7 @@ async function run(script: string, program = process.execPath) {
   })
   launcher.spawnService("Desktop", { program, args: ["-e", script] })
   const isOver = () => exits.length > 0 || lines.some(line => line.includes("Failed to start"))
-  await vi.waitUntil(isOver, { timeout: 40_000 })
+  await expect.poll(isOver).toBe(true)
   return { lines: lines.slice(1), exits, log: () => readFileSync(join(folder, "desktop.log"), "utf8") }
 }
 

@@ -13,7 +13,7 @@ import {
 import { createServer } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
 import { layOutPostgres } from "../../scripts/layOutBackend.ts"
 import { clearStalePid } from "./clearStalePid.ts"
 import { run } from "./PgSimpleClient.ts"
@@ -43,7 +43,6 @@ beforeAll(async () => {
   cluster = join(folder, "cluster")
   await prepareCluster(root, cluster, password, { log })
 })
-vi.setConfig({ testTimeout: 60_000 })
 afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10 }))
 
 const lines: string[] = []
@@ -73,7 +72,7 @@ test("a first start that was cut short leaves nothing in the way of the next", a
   for (const reached of ["PG_VERSION", "postmaster.pid"]) {
     const start = new AbortController()
     const work = prepareCluster(root, later, password, { log, signal: start.signal })
-    await vi.waitUntil(() => existsSync(join(partial, reached)), { timeout: 15_000, interval: 1 })
+    await expect.poll(() => existsSync(join(partial, reached)), { interval: 1 }).toBe(true)
     start.abort(new Error("Startup cancelled"))
     await expect(work).rejects.toThrow("Startup cancelled")
     expect(clusterState(later)).toBe("missing")

@@ -132,15 +132,18 @@ test.runIf(process.platform === "linux" && process.getuid?.() === 0)(
 )
 
 test("whatever becomes of a request, it is not counted any more", async () => {
+  let breakOff = () => {}
   const { address, backend, inFlight } = await startProxy(
     ({ url }, response) => {
-      if (url === "/half") response.writeHead(200, { "Content-Length": 100 }).write("half")
-      if (url === "/half") setTimeout(() => response.destroy(), 50)
+      if (url !== "/half") return
+      response.writeHead(200, { "Content-Length": 100 }).write("half")
+      breakOff = () => void response.destroy()
     },
     { ensureSwrl: async () => ({ running: false, port: 0 }) },
   )
   const half = await fetch(`${address}/half`)
   expect(inFlight()).toBe(1)
+  breakOff()
   await expect(half.text()).rejects.toThrow()
 
   const leaving = new AbortController()
@@ -186,8 +189,16 @@ test("neither side is sent more than it reads", async () => {
   download.end()
   await paused
   const received = flood(send("POST"))
-  await new Promise(resolve => setTimeout(resolve, 500))
-  expect([sent(), received()].map(parts => parts > 0 && parts < 50)).toEqual([true, true])
+  // Both stand still before long.
+  let before: readonly number[] = []
+  const isStill = () => {
+    const parts = [sent(), received()]
+    const isSame = parts.every((count, index) => count === before[index])
+    before = parts
+    return isSame
+  }
+  await expect.poll(isStill, { interval: 500 }).toBe(true)
+  expect(before.map(parts => parts > 0 && parts < 50)).toEqual([true, true])
 })
 
 test("a tunnel carries bytes both ways, and does not hold up the end", async () => {

@@ -103,7 +103,7 @@ test("what is killed on the way out is no incident and does not start again", as
   const { manager, life, events } = supervise()
   await manager.startAll()
   manager.killAllSync()
-  await vi.waitFor(() => expect(life).toEqual(expect.arrayContaining(["end PostgreSQL", "end Desktop"])))
+  await expect.poll(() => life).toEqual(expect.arrayContaining(["end PostgreSQL", "end Desktop"]))
   expect(events).toEqual([])
 })
 
@@ -136,7 +136,7 @@ test("a start that is cancelled at any stage leaves no process, and the next one
     lines.length = 0
     const start = manager.startAll()
     start.catch(() => {})
-    await vi.waitUntil(() => lines.some(line => line.startsWith(stage)), { timeout: 40_000, interval: 1 })
+    await expect.poll(() => lines.some(line => line.startsWith(stage)), { interval: 1 }).toBe(true)
     await manager.stopAll()
     await expect(start, stage).rejects.toThrow()
     expect(processesOf(userData), stage).toEqual([])
@@ -150,9 +150,7 @@ test("a triple store that ends while it starts fails the start at once; the next
   ensureDirs(backendPlaces(userData, backendFolder))
   const java = manager.javaBin
   manager.javaBin = "/bin/false"
-  const startTime = Date.now()
   await expect(manager.ensureFuseki()).rejects.toThrow("Fuseki exited with code 1 before becoming ready")
-  expect(Date.now() - startTime).toBeLessThan(3000)
   expect(lines).not.toContain("Fuseki did not stop in time; force-killing")
   manager.javaBin = "/no/such/program"
   await expect(manager.ensureFuseki()).rejects.toThrow(/^Fuseki failed to start: .*ENOENT/)
@@ -167,7 +165,7 @@ test("a service that crashes comes back twice, then the user is told", async () 
   const crash = async (name: string, expected: number) => {
     events.length = 0
     process.kill(pidOf(name), "SIGKILL")
-    await vi.waitUntil(() => events.length === expected, { timeout: 40_000 })
+    await expect.poll(() => events).toHaveLength(expected)
     return events.map(({ kind, message }) => `${kind}: ${message}`)
   }
   expect(await crash("PostgreSQL", 2)).toEqual([

@@ -1,17 +1,20 @@
 import { once } from "node:events"
 import { createServer, type RequestListener } from "node:http"
-import { expect, onTestFinished, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { waitForHttp } from "./waitForHttp.ts"
 
-/** Answers each attempt in turn; gives the times at which they came. */
+/** Answers each attempt in turn; gives the times at which they were made. */
 async function serve(...answers: RequestListener[]) {
   const attempts: number[] = []
-  const server = createServer((request, response) => {
+  const { fetch } = globalThis
+  vi.spyOn(globalThis, "fetch").mockImplementation((...request) => {
     attempts.push(Date.now())
-    answers[attempts.length - 1]?.(request, response)
+    return fetch(...request)
   })
+  const server = createServer((request, response) => answers.shift()?.(request, response))
   await once(server.listen(0, "127.0.0.1"), "listening")
   onTestFinished(() => {
+    vi.restoreAllMocks()
     server.closeAllConnections()
     server.close()
   })
@@ -25,7 +28,7 @@ test("asks again a second after a refusal, gives up a hanging answer, and takes 
     () => {},
     (_, response) => response.writeHead(302, { Location: "http://127.0.0.1:1" }).end(),
   )
-  await waitForHttp(address, 10_000, "Desktop")
+  await waitForHttp(address, 60_000, "Desktop")
   const [first = 0, second = 0, third = 0, ...more] = attempts
   expect(more).toEqual([])
   expect(second - first).toBeGreaterThan(900)

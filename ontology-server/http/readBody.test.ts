@@ -1,5 +1,5 @@
 import { Agent, request } from "node:http"
-import { expect, test, vi } from "vitest"
+import { expect, test } from "vitest"
 import { tokenFor } from "../testPeople.ts"
 import { webServer } from "../testWebServer.ts"
 
@@ -36,8 +36,8 @@ test("nobody's long text, announced and never sent, holds up the others", async 
   })
   const send = (length: number) =>
     as("bob", "POST", "/api/ontology/upload/notes", { fileName: "x".repeat(length) })
-  await vi.waitFor(async () => expect((await send(2 * megabyte)).status).toBe(429))
+  await expect.poll(async () => (await send(2 * megabyte)).status).toBe(429)
   expect((await send(10)).status).toBe(400)
   for (const sending of announced) sending.destroy()
-  await vi.waitFor(async () => expect((await send(2 * megabyte)).status).toBe(400))
+  await expect.poll(async () => (await send(2 * megabyte)).status).toBe(400)
 })

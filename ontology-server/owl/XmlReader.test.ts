@@ -1,5 +1,6 @@
 import { SaxesParser } from "saxes"
 import { expect, test } from "vitest"
+import { growth } from "../testGrowth.ts"
 import { XmlReader } from "./XmlReader.ts"
 
 /** What a text says, as one line for each element and run of text. */
@@ -56,13 +57,14 @@ test.each([
   expect(readHere(text)).toEqual(readElsewhere(text))
 })
 
-test("an element with 200,000 attributes is read quickly", () => {
-  const names = Array.from({ length: 200_000 }, (_, index) => `a${index}`)
-  const start = performance.now()
-  const [element] = readHere(`<a ${names.map(name => `${name}=""`).join(" ")}/>`)
-  expect(element).toBe(`<a ${names.map(name => `${name}=`).join(" ")}`)
-  expect(() => readHere(`<a ${names.join('="" ')}="" a7=""/>`)).toThrow("“a7” stands here twice")
-  expect(performance.now() - start).toBeLessThan(5000)
+test("an element with 200,000 attributes takes no longer than many with a few", () => {
+  const read = (count: number) => {
+    const names = Array.from({ length: count }, (_, index) => `a${index}`)
+    const [element] = readHere(`<a ${names.map(name => `${name}=""`).join(" ")}/>`)
+    expect(element).toBe(`<a ${names.map(name => `${name}=`).join(" ")}`)
+    expect(() => readHere(`<a ${names.join('="" ')}="" a7=""/>`)).toThrow("“a7” stands here twice")
+  }
+  expect(growth(read, 200_000)).toBeLessThan(10)
 })
 
 test.each([

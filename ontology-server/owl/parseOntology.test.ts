@@ -1,4 +1,5 @@
 import { expect, test } from "vitest"
+import { growth } from "../testGrowth.ts"
 import type { Axiom } from "./axioms.ts"
 import { parseOntology } from "./parseOntology.ts"
 import { readOntology } from "./readOntology.ts"
@@ -115,28 +116,31 @@ test.each([
   expect(() => parseOntology(text)).toThrow(message)
 })
 
-const deep = 200_000
+test.each<[string, (depth: number) => string]>([
+  ["Turtle", depth => `${prefixes}:a :b ${"[ :b ".repeat(depth)}`],
+  ["lists", depth => `${prefixes}:a :b ${"(".repeat(depth)}`],
+  ["XML", depth => rdfXml("<owl:Class><rdfs:subClassOf>".repeat(depth))],
+  ["OWL/XML", depth => owlXml(`<SubClassOf>${"<ObjectComplementOf>".repeat(depth)}`)],
+  ["functional syntax", depth => `Ontology(SubClassOf(<u:a> ${"ObjectComplementOf(".repeat(depth)}`],
+  ["Manchester syntax", depth => `Ontology:\nClass: <u:a>\n SubClassOf: ${"(".repeat(depth)}`],
+])("deeply nested %s is refused quickly", (_, text) => {
+  const refuse = (depth: number) => expect(() => parseOntology(text(depth))).toThrow("too deeply")
+  expect(growth(refuse, 200_000)).toBeLessThan(10)
+})
+
 const laughs = `<!DOCTYPE rdf:RDF [ <!ENTITY a "ha"> ${Array.from("bcdefghijklmnop", (name, index) => `<!ENTITY ${name} "${`&${"abcdefghijklmnop"[index]};`.repeat(10)}">`).join(" ")} ]>`
 
 test.each([
-  ["nested Turtle", `${prefixes}:a :b ${"[ :b ".repeat(deep)}`],
-  ["nested lists", `${prefixes}:a :b ${"(".repeat(deep)}`],
-  ["nested XML", rdfXml("<owl:Class><rdfs:subClassOf>".repeat(deep))],
-  ["nested OWL/XML", owlXml(`<SubClassOf>${"<ObjectComplementOf>".repeat(deep)}`)],
-  ["nested functional syntax", `Ontology(SubClassOf(<u:a> ${"ObjectComplementOf(".repeat(deep)}`],
-  ["nested Manchester syntax", `Ontology:\nClass: <u:a>\n SubClassOf: ${"(".repeat(deep)}`],
-  ["entities that grow", rdfXml("<owl:Class rdf:about='&p;'/>", laughs)],
+  ["that grow", rdfXml("<owl:Class rdf:about='&p;'/>", laughs)],
   [
-    "entities used without end",
+    "used without end",
     rdfXml(
       `<rdfs:comment>${"&a;".repeat(100_000)}</rdfs:comment>`,
       `<!DOCTYPE rdf:RDF [ <!ENTITY a "${"x".repeat(1999)}"> ]>`,
     ),
   ],
-])("%s is refused quickly", (_, text) => {
-  const start = performance.now()
-  expect(() => parseOntology(text)).toThrow(/too deeply|too long/)
-  expect(performance.now() - start).toBeLessThan(5000)
+])("entities %s are refused", (_, text) => {
+  expect(() => parseOntology(text)).toThrow("too long")
 })
 
 test("expressions told by a long chain of nodes stay data", () => {

@@ -144,7 +144,7 @@ function counter(bits: number): string {
   return `SubClassOf(:Start :State) SubClassOf(:State ObjectSomeValuesFrom(:next :State)) ${digits.join("\n")}`
 }
 
-test("what would take for ever is left out, and said to be", { timeout: 60_000 }, () => {
+test("what would take for ever is left out, and said to be", () => {
   const classify = (text: string) => new Reasoner([Ontology.of(axiomsIn(text)).snapshot()]).conclusions
   expect(classify(counter(8)).outside).toEqual([])
   const { outside, classes } = classify(`${counter(17)} SubClassOf(:State :Thing)`)

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import type { ProposalGroup } from "../../protocol/routes/assistant.ts"
+import type { ProposalCheck, ProposalGroup } from "../../protocol/routes/assistant.ts"
 import { Repeats } from "../assistant/Repeats.ts"
 import { serverWith, testServer } from "../testServer.ts"
 import { teamWithPets } from "../testTeam.ts"
@@ -33,6 +33,16 @@ async function begin(ask: Ask, projectId: string, more: object = {}) {
   const session = `${root}/sessions/${body.sessionId}`
   const tool = async (name: string, sent: object = {}) =>
     (await ask("POST", `${session}/tools/${name}`, sent)).body
+  /** The group with its check of consistency, which the page asks for again when it takes long. */
+  const checked = async (group: ProposalGroup): Promise<ProposalGroup> => {
+    const isPending = ({ status }: ProposalCheck) => status === "pending"
+    if (!group.validation.checks.some(isPending)) return group
+    const path = `${session}/groups/${group.serverGroupId}/consistency-check`
+    const { ok, ...check } = (await ask("GET", path)).body
+    expect(ok).toBe(true)
+    const checks = group.validation.checks.map(known => (isPending(known) ? check : known))
+    return checked({ ...group, validation: { passed: checks.every(({ passed }) => passed), checks } })
+  }
   return {
     session,
     tool,
@@ -40,7 +50,7 @@ async function begin(ask: Ask, projectId: string, more: object = {}) {
       (await tool("read_context", { targets: [{ type, value }], kind })).result,
     propose: async (...groups: object[]) => {
       const { status, body } = await ask("POST", `${session}/propose`, { groups })
-      return status === 200 ? (body.groups as ProposalGroup[]) : body
+      return status === 200 ? Promise.all((body.groups as ProposalGroup[]).map(checked)) : body
     },
     apply: (group: ProposalGroup, summary = "") =>
       ask("POST", `${session}/groups/${group.serverGroupId}/apply`, { summary }),

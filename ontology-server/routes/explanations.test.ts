@@ -106,9 +106,9 @@ test("marks what clashes in a class that can have no members", async () => {
 
 test("reports what makes an ontology inconsistent", async () => {
   const report = async (more: string) => {
-    const { ask, finished } = await serverWithFamily(more)
+    const { ask } = await serverWithFamily(more)
     const path = "/plugin-service/api/reasoner/{pid}/explain-inconsistency"
-    return finished((await ask("POST", path, { reasonerType: "HERMIT" })).body)
+    return (await ask("POST", path, { reasonerType: "HERMIT" })).body
   }
   expect(await report("")).toMatchObject({ isConsistent: true, totalIssues: 0, causes: [] })
   expect(await report("ClassAssertion(:Centaur :chiron)")).toMatchObject({
@@ -154,10 +154,10 @@ test("an ontology is not called consistent without a warning when Konclude fails
   await writeFile(join(folder, "Konclude"), "#!/bin/sh\nexit 1", { mode: 0o700 })
   vi.stubEnv("PATH", [folder, process.env.PATH].join(delimiter))
   onTestFinished(() => void vi.unstubAllEnvs())
-  const { ask, finished } = await serverWithFamily(`ClassAssertion(:Pack :p)
+  const { ask } = await serverWithFamily(`ClassAssertion(:Pack :p)
     SubClassOf(:Pack ObjectMinCardinality(1000000 :has :Cat)) SubClassOf(:Pack ObjectUnionOf(:Cat :Horse))
     DisjointClasses(:Cat :Horse)`)
   const path = "/plugin-service/api/reasoner/{pid}/explain-inconsistency"
-  const report = await finished((await ask("POST", path, { reasonerType: "HERMIT" })).body)
+  const report = (await ask("POST", path, { reasonerType: "HERMIT" })).body
   expect(report.downgradedWarning).toBe("Something may be missing. The reasoner gave no answer in time.")
 })

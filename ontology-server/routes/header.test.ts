@@ -2,7 +2,7 @@ import { writeFile } from "node:fs/promises"
 import { createServer } from "node:http"
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
-import { temporaryFolder, testServer } from "../testServer.ts"
+import { type TestServer, temporaryFolder, testServer } from "../testServer.ts"
 
 const pizza = `Prefix(:=<http://x.org/pizza#>)
 Prefix(ex:=<http://x.org/>)
@@ -23,6 +23,10 @@ async function openPizza(files: Record<string, string> = {}) {
   const list = async (path: string) => (await server.ask("GET", at(path))).body.data
   return { ...server, pid, others, at, list }
 }
+
+/** The imports as they stand once they are read: the header does not wait for them. */
+const resolutionOf = ({ ask }: Pick<TestServer, "ask">, metadata: string) =>
+  expect.poll(async () => (await ask("GET", metadata)).body.importResolution)
 
 test("tells the header with all lists and counters, and follows edits", async () => {
   const { ask, at, pid } = await openPizza()
@@ -147,7 +151,7 @@ test("imports are found among the ontologies held here, by IRI or file name, in 
   expect(await add("http://x.org/food")).toEqual({ status: "loaded", tripleCount: 3 })
   const { closure } = (await ask("GET", at("/imports/closure"))).body
   expect(closure["http://x.org/food"]).toEqual([{ iri: "http://x.org/pizza", children: [] }])
-  expect((await ask("GET", at(""))).body.importResolution).toEqual({
+  await resolutionOf({ ask }, at("")).toEqual({
     loaded: ["http://x.org/food.ofn", "http://x.org/food"],
     declaredOnly: ["http://x.org/unknown.owl"],
     failed: {},
@@ -201,9 +205,7 @@ test.each([
   const { id, fileIds } = await server.project("Menu", { "menu.ofn": menu })
   await server.project("Vocabularies", { "unread.owl": text })
   const metadata = `/api/ontology/metadata/${id}--${fileIds[0]}`
-  expect((await server.ask("GET", metadata)).body.importResolution).toMatchObject({
-    loaded: ["http://x.org/food"],
-  })
+  await resolutionOf(server, metadata).toMatchObject({ loaded: ["http://x.org/food"] })
 })
 
 test("a local file is imported by its own IRI, and by its path only when it has none", async () => {
@@ -224,8 +226,8 @@ test("a local file is imported by its own IRI, and by its path only when it has 
   expect((await ask("POST", `/api/desktop/save/${pid}`)).body).toEqual({ saved: true })
   await close()
   const restarted = await testServer({ dataFolder })
-  const { body } = await restarted.ask("GET", at(""))
-  expect(body).toMatchObject({ imports, importResolution: { loaded: imports } })
+  expect((await restarted.ask("GET", at(""))).body).toMatchObject({ imports })
+  await resolutionOf(restarted, at("")).toMatchObject({ loaded: imports })
 })
 
 test("an import is fetched from the web once, and failures are told", async () => {
@@ -252,12 +254,12 @@ test("an import is fetched from the web once, and failures are told", async () =
   expect(await add("/broken")).toBe("failed")
   expect(await add("/large")).toBe("tooLarge")
   expect(await add("/none")).toBe("failed")
-  const told = (await ask("GET", at(""))).body.importResolution
-  expect(told.failed).toMatchObject({ [`${address}/none`]: expect.any(String) })
+  await resolutionOf({ ask }, at("")).toMatchObject({
+    failed: { [`${address}/none`]: expect.any(String) },
+  })
   const asked = requests
   await close()
   const restarted = await testServer({ dataFolder })
-  const { importResolution } = (await restarted.ask("GET", at(""))).body
-  expect(importResolution.loaded).toEqual([`${address}/moved`])
+  await resolutionOf(restarted, at("")).toMatchObject({ loaded: [`${address}/moved`] })
   expect(requests).toBe(asked)
 })

@@ -20,12 +20,9 @@ Ontology(<http://x.org/f>
 
 async function serverWithFamily(more = "") {
   const server = await serverWith(family.replace("MORE", more))
-  const reasoner = async (path: string, query: Record<string, string> = {}) =>
-    server.finished(
-      await server.read(`/api/ontology/{pid}/reasoner/${path}`, { reasonerType: "ELK", ...query }),
-    )
-  const post = async (path: string, body: object) =>
-    server.finished((await server.ask("POST", path, body)).body)
+  const reasoner = (path: string, query: Record<string, string> = {}) =>
+    server.read(`/api/ontology/{pid}/reasoner/${path}`, { reasonerType: "ELK", ...query })
+  const post = async (path: string, body: object) => (await server.ask("POST", path, body)).body
   return { ...server, reasoner, post }
 }
 
@@ -86,9 +83,9 @@ test("properties that can relate nothing stand below the bottom property", async
 })
 
 test("what follows is told as statements, without those that were made", async () => {
-  const { read, finished } = await serverWithFamily()
+  const { read } = await serverWithFamily()
   const path = "/plugin-service/api/reasoner/{pid}/inferred-axioms"
-  const { axioms } = await finished(await read(path, { reasonerType: "ELK" }))
+  const { axioms } = await read(path, { reasonerType: "ELK" })
   const texts = axioms.map(({ text }: { text: string }) => text)
   expect(texts).toContain("Mother SubClassOf Parent")
   expect(texts).not.toContain("Mother SubClassOf Woman")
@@ -319,11 +316,12 @@ test("long work becomes a job, which ends with its programs when it is cancelled
   await writeFile(join(folder, "Konclude"), program, { mode: 0o700 })
   vi.stubEnv("PATH", folder)
   onTestFinished(() => void vi.unstubAllEnvs())
-  const { read, ask } = await serverWithFamily(everywhere)
-  const started = await read("/api/ontology/{pid}/reasoner/snapshot", { reasonerType: "HERMIT" })
+  const { send, pid: ontologyId } = await serverWithFamily(everywhere)
+  const reasoner = `/api/ontology/${ontologyId}/reasoner`
+  const { body: started } = await send("GET", `${reasoner}/snapshot?reasonerType=HERMIT`)
   expect(started).toEqual({ async: true, jobId: started.jobId, taskId: started.jobId })
-  const path = `/api/ontology/{pid}/reasoner/jobs/${started.jobId}`
-  expect((await ask("GET", path)).body).toMatchObject({ status: "PROCESSING", jobType: "SNAPSHOT" })
+  const path = `${reasoner}/jobs/${started.jobId}`
+  expect((await send("GET", path)).body).toMatchObject({ status: "PROCESSING", jobType: "SNAPSHOT" })
   const readNumber = async () => {
     const text = await readFile(join(folder, "pid"), "utf8")
     // The file is there before its text.
@@ -332,8 +330,8 @@ test("long work becomes a job, which ends with its programs when it is cancelled
   }
   const pid = await vi.waitFor(readNumber, { timeout: 40_000 })
   expect(process.kill(pid, 0)).toBe(true)
-  expect((await ask("DELETE", path)).body).toEqual({ cancelled: true })
-  expect((await ask("GET", path)).status).toBe(404)
+  expect((await send("DELETE", path)).body).toEqual({ cancelled: true })
+  expect((await send("GET", path)).status).toBe(404)
   await expect.poll(() => isRunning(pid)).toBe(false)
 })
 

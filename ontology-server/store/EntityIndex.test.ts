@@ -12,13 +12,15 @@ test("the index of a large ontology is made while others have their turn", async
     ontology.add({ type: "Declaration", kind: "Class", entity: subject })
     ontology.add({ type: "AnnotationAssertion", property: rdfs("label"), subject, value })
   }
-  const start = performance.now()
-  const preparing = EntityIndex.prepare(ontology).then(() => performance.now() - start)
+  // What others do on a busy machine does not count.
+  const timeAtWork = () => process.cpuUsage().user
+  const start = timeAtWork()
+  const preparing = EntityIndex.prepare(ontology).then(() => timeAtWork() - start)
   let longest = 0
   for (let last = start, total: number | undefined; total === undefined; ) {
     total = await Promise.race([preparing, nextTurn(undefined)])
-    longest = Math.max(longest, performance.now() - last)
-    last = performance.now()
+    longest = Math.max(longest, timeAtWork() - last)
+    last = timeAtWork()
   }
   expect(longest).toBeLessThan((await preparing) / 2)
   const index = EntityIndex.of(ontology)

@@ -66,11 +66,11 @@ test.each([
     const page = await openPage()
     Object.assign(desktop, fault)
     page.storeAssistantKey("first", "claude")
-    await vi.waitFor(() => expect(sessionStorage.getItem("kelvarin.assistant.sessionKey")).toBe("first"))
+    await expect.poll(() => sessionStorage.getItem("kelvarin.assistant.sessionKey")).toBe("first")
     expect(page.assistantKeyStorageMode()).toBe("session")
     Object.assign(desktop, { isSecure: true, isDown: false })
     page.storeAssistantKey("second", "claude")
-    await vi.waitFor(() => expect(page.assistantKeyStorageMode()).toBe("secure"))
+    await expect.poll(() => page.assistantKeyStorageMode()).toBe("secure")
     expect(sessionStorage).toHaveLength(0)
   },
 )
@@ -80,7 +80,7 @@ test("a saved key stays its provider's, whatever is chosen when the page opens a
   const page = await openPage()
   page.saveAssistantProvider("claude")
   page.storeAssistantKey("claude-key")
-  await vi.waitFor(() => expect(page.assistantKeyStorageMode()).toBe("secure"))
+  await expect.poll(() => page.assistantKeyStorageMode()).toBe("secure")
   page.saveAssistantProvider("openai")
   expect(page.hasAssistantKey()).toBe(false)
   const next = await openPage()
@@ -103,12 +103,9 @@ test("removing the key while it loads leaves none; one that stays behind is told
   desktop.sealed = "stuck"
   desktop.isDown = true
   page.storeAssistantKey("")
-  await vi.waitFor(() =>
-    expect(told).toHaveBeenCalledWith(
-      expect.anything(),
-      "Your saved API key could not be removed. Try again.",
-    ),
-  )
+  await expect
+    .poll(() => told)
+    .toHaveBeenCalledWith(expect.anything(), "Your saved API key could not be removed. Try again.")
 })
 
 test("a code editor that does not know the question is not waited for", async () => {

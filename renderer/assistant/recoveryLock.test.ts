@@ -7,7 +7,7 @@ test("what an ontology left behind reports does not hide the lock of the open on
   )
   const leave = followRecoveryLock("open")
   noteRecoveryProblem("left")
-  await vi.waitFor(() => expect(isRecoveryLocked("open")).toBe(true))
+  await expect.poll(() => isRecoveryLocked("open")).toBe(true)
   expect(isRecoveryLocked("left")).toBe(false)
   leave()
   vi.restoreAllMocks()

@@ -117,7 +117,7 @@ test("whether a group was applied is asked of the history, after a lost answer a
 
   window.dispatchEvent(new CustomEvent("kelvarin:signed-out"))
   const reloaded = chatWith({ ...entry, decisions: { [ids[0]!]: "applying", [ids[1]!]: "applying" } })
-  await vi.waitFor(() => expect(standing(reloaded)).toEqual(["applied", "pending"]), 10_000)
+  await expect.poll(() => standing(reloaded)).toEqual(["applied", "pending"])
 })
 
 test("a lock that an apply meets holds at once, and leaves the group to be applied later", async () => {
@@ -138,7 +138,7 @@ test("a lock that an apply meets holds at once, and leaves the group to be appli
   })
   refuse.mockRestore()
   window.dispatchEvent(new Event("focus"))
-  await vi.waitFor(() => expect(isRecoveryLocked(projectId)).toBe(false))
+  await expect.poll(() => isRecoveryLocked(projectId)).toBe(false)
   unfollow()
 })
 
@@ -146,7 +146,7 @@ test("another ontology ends the question and says so; signing out leaves nothing
   await chooseProvider("claude")
   const chat = chatAbout(projectId)
   const answered = ask(chat, { text: "long answer", action: "ask" })
-  await vi.waitFor(() => expect(chat.getState().question?.draft).toContain("Paragraph 1"))
+  await expect.poll(() => chat.getState().question?.draft).toContain("Paragraph 1")
   tellAssistant({ ...readEditor(), projectId: "other" })
   await answered
   expect(chat.getState()).toMatchObject({

@@ -33,14 +33,14 @@ test("signing out leaves nothing, nor does a screen that closes because of it", 
   forgetUnsavedTexts()
   keepUnsavedText("ann", () => "draft", 0)
   await new Promise(resolve => setTimeout(resolve, 20))
-  expect(await (await freshPage()).readUnsavedText("ann")).toBeUndefined()
+  await expect.poll(async () => (await freshPage()).readUnsavedText("ann")).toBeUndefined()
 })
 
 test("where the browser offers no disk, the text outlives its screen", async () => {
   vi.stubGlobal("indexedDB", undefined)
   const { keepUnsavedText, readUnsavedText } = await freshPage()
-  vi.spyOn(console, "warn").mockImplementation(() => {})
+  const failure = vi.spyOn(console, "warn").mockImplementation(() => {})
   keepUnsavedText("ann", () => "draft", 0)
-  await new Promise(resolve => setTimeout(resolve, 20))
+  await expect.poll(() => failure).toHaveBeenCalled()
   expect([await readUnsavedText("ann"), await readUnsavedText("bob")]).toEqual(["draft", undefined])
 })

@@ -183,7 +183,7 @@ async function pressUntilDone(ontologyId: string, kind: "undo" | "redo"): Promis
     const hint = (await UndoQueueClient.fetchState(ontologyId))?.[kind]
     if (!hint?.available) return done
     await Promise.all(Array.from({ length: 25 }, () => undoRunController.press(ontologyId, kind, hint)))
-    await vi.waitFor(() => expect(undoRunController.getSnapshot().phase).toBe("finished"), 40_000)
+    await expect.poll(() => undoRunController.getSnapshot().phase).toBe("finished")
     done += undoRunController.getSnapshot().completed
   }
 }

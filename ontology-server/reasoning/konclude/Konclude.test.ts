@@ -1,6 +1,6 @@
 import { readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import type { OwlAxiom } from "../../owl/axioms.ts"
 import { axiomsIn } from "../../testAxioms.ts"
 import { temporaryFolder } from "../../testServer.ts"
@@ -115,7 +115,13 @@ test("a question without an answer is left out, and said to be", async () => {
   const answer = `grep -q :exception.*Mother "$5" && exec tail -f /dev/null\nfor output; do :; done\necho false > "$output"`
   await writeFile(program, `#!/bin/sh\n${answer}\n`, { mode: 0o700 })
   const statements = axiomsIn("SubClassOf(:Parent :Person) SubClassOf(:Mother :Person)")
-  const inquiry = new Inquiry(family, new Konclude(program), { timeLimit: 300 })
+  const konclude = new Konclude(program)
+  // Only what has no answer runs out of time.
+  const ask = konclude.isConsistent.bind(konclude)
+  vi.spyOn(konclude, "isConsistent").mockImplementation((axioms, options) =>
+    ask(axioms, JSON.stringify([...axioms].at(-1)).includes("Mother") ? { timeLimit: 100 } : options),
+  )
+  const inquiry = new Inquiry(family, konclude, {})
   expect([...(await inquiry.whichFollow(statements))]).toEqual([statements[0]])
   expect(inquiry.isCut).toBe(true)
 })

@@ -57,8 +57,9 @@ describe.each([null, "open"])("while the open ontology is %j", currentProjectId 
     await say(end)
     // What has failed never keeps anybody from the ontology that is open.
     const stays = offersRetry && currentProjectId === null
-    expect([isCovered(store.getState()), store.getState().loadFailure !== null]).toEqual([stays, stays])
-    expect(notices).toEqual(notice ? [expect.stringContaining(notice)] : [])
+    const shown = () => [isCovered(store.getState()), store.getState().loadFailure !== null]
+    await expect.poll(shown).toEqual([stays, stays])
+    await expect.poll(() => notices).toEqual(notice ? [expect.stringContaining(notice)] : [])
   })
 })
 
@@ -70,7 +71,8 @@ test.each([false, true])(
     store.setState({ hasUnsavedCodeViewChanges: isUnsaved })
     const status = { type: "IMPORT_COMPLETED", status: "COMPLETED", projectId: "new" } as const
     await say({ type: "importStatusUpdate", status })
-    expect(store.getState().currentProjectId).toBe(isUnsaved ? "open" : "new")
+    const shown = () => [store.getState().currentProjectId, store.getState().dialogs.leave !== undefined]
+    await expect.poll(shown).toEqual(isUnsaved ? ["open", true] : ["new", false])
     store.getState().dialogs.leave?.onLeave()
     expect(store.getState().currentProjectId).toBe("new")
   },
@@ -81,9 +83,11 @@ test("two files of one project are two ontologies, two copies of an upload are o
   const fetchData = vi.fn(async () => {})
   store.setState({ fetchData })
   await say({ type: "fileReady", projectId: "p--13" })
+  await expect.poll(() => fetchData.mock.calls).toHaveLength(1)
   expect(store.getState().currentProjectId).toBe("p--13")
   store.getState().setCurrentProjectId("wine-1")
   await say({ type: "fileReady", projectId: "wine-2" })
+  await expect.poll(() => fetchData.mock.calls).toHaveLength(2)
   expect(store.getState().currentProjectId).toBe("wine-1")
   await say({ type: "fileReady", projectId: "other" }, "http://elsewhere.example")
   expect(fetchData).toHaveBeenCalledTimes(2)
@@ -94,6 +98,7 @@ test("a file that the host has stored in the project opens once, one of another 
   const handleLoadProjectFile = vi.fn(async () => {})
   store.setState({ handleLoadProjectFile })
   await say({ type: "fileReady", projectId: "p", uploadedFileId: "f", uploadedFileName: "new.ttl" })
+  await expect.poll(() => handleLoadProjectFile.mock.calls).toHaveLength(1)
   await say({ type: "openProjectFile", projectId: "q", fileId: "g", fileName: "g.ttl" })
   expect(handleLoadProjectFile.mock.calls).toEqual([["f", "new.ttl"]])
   expect(notices).toEqual(["Selected file belongs to a different project."])

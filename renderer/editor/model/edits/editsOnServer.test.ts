@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest"
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import type { MutationOp } from "../../../../protocol/mutations.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { defaultEntityPreferences } from "../../../core/entityPreferences.tsx"
@@ -330,14 +330,23 @@ test("once preferences are saved, a new class is selected and gets its annotatio
 test("what was made, renamed or brought back stays in sight", async () => {
   const { model, select } = await openPizza()
   const shown = () => model().madeRowId
+  // The moment for which a row is followed lasts as long as this test wants.
+  const { setTimeout } = globalThis
+  let endMoment = () => {}
+  vi.stubGlobal("setTimeout", (run: () => void, time?: number) => {
+    if (time !== 2000) return setTimeout(run, time)
+    endMoment = run
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
   select("Food")
   model().handleAddItem("subclass")
   await model().createEntityFromDialog("Zucchini")
-  expect(shown()).toBe(iri("Zucchini"))
+  await expect.poll(shown).toBe(iri("Zucchini"))
   await model().handleRenameItem(iri("Soup"), "Broth")
-  expect(shown()).toBe(iri("Soup"))
+  await expect.poll(shown).toBe(iri("Soup"))
   await model().handleDeleteClasses([iri("Zucchini")])
   await undoRunController.press(model().currentProjectId ?? "", "undo")
-  await expect.poll(() => shown()).toBe(iri("Zucchini"))
-  await expect.poll(() => shown()).toBeNull()
+  await expect.poll(shown).toBe(iri("Zucchini"))
+  endMoment()
+  expect(shown()).toBeNull()
 })

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest"
+import { expect, test } from "vitest"
 import { createProject, outline, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"
 
 const people = `Prefix(:=<http://x.org/p#>)
@@ -22,8 +22,8 @@ test("a search finds what the lists do not hold: later individuals and imported 
   // As if more than 10,000 stood before Anton.
   store.setState(({ individuals }) => ({ individuals: individuals.slice(0, 1) }))
   store.setState({ entitiesTab: "Individuals", searchQuery: "an" })
-  await vi.waitFor(() => expect(found()).toBe("Ann Anton"))
+  await expect.poll(() => found()).toBe("Ann Anton")
 
   store.setState({ entitiesTab: "ObjectProperties", searchQuery: "knows", importsScope: "closure" })
-  await vi.waitFor(() => expect(found()).toBe("owl:topObjectProperty(knows knowsOf)"))
+  await expect.poll(() => found()).toBe("owl:topObjectProperty(knows knowsOf)")
 })

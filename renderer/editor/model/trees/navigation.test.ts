@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { firePageEvent } from "../../../../protocol/pageEvents.ts"
+import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { OWL_THING } from "../../../ontology/classItem.ts"
 import { answerRequests } from "../answerRequests.ts"
@@ -93,6 +94,7 @@ test("of two hits the one opened last stays", async () => {
   const { openSearchResult } = store.getState()
   openSearchResult({ type: "CLASS", id: x("Riesling"), label: "Riesling" })
   openSearchResult({ type: "INDIVIDUAL", id: x("Käse"), label: "Käse" })
+  await expect.poll(() => apiClient.get).toHaveBeenCalled()
   await new Promise(resolve => setTimeout(resolve, 20))
   expect(store.getState()).toMatchObject({ entitiesTab: "Individuals", selectedItem: { id: x("Käse") } })
   expect(store.getState().expandedNodes).not.toContain(x("Wine"))
