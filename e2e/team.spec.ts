@@ -45,4 +45,23 @@ test.describe(() => {
     await first.close({ runBeforeUnload: false })
     await expect(typed(await openTab())).toBeVisible()
   })
+
+  test("a link and the list of ontologies lead into another project, with its address and rights", async ({
+    team,
+  }) => {
+    const named = (name: string) => `<http://example.org/${name}> a <http://www.w3.org/2002/07/owl#Class> .\n`
+    await team.shareFile("ann", "Food", "menu.ttl", named("Soup"))
+    await team.shareFile("ann", "Drinks", "menu.ttl", "Soon to come")
+    const page = await team.openPage("/projects/Food/files/menu.ttl", "ann")
+    const soup = page.getByRole("treeitem", { name: "Soup", exact: true })
+    const button = (name: string) => page.getByRole("button", { name, exact: true })
+    await expect(soup).toBeVisible()
+    await page.goto(`${team.address}/projects/Drinks/files/menu.ttl`)
+    await button("Open another file").click()
+    await expect(button("Drinks")).toBeVisible()
+    await page.getByRole("dialog").getByText("Food").click()
+    await expect(soup).toBeVisible()
+    await expect(button("Food")).toBeVisible()
+    expect(page.url()).toBe(`${team.address}/projects/Food/files/menu.ttl`)
+  })
 })

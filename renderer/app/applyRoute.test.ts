@@ -29,6 +29,15 @@ test("a name leads to its project only while one project bears it", () => {
   expect(open("constructor")).toBeNull()
 })
 
+test("a file's name leads to it in its own project only", () => {
+  const open = (projectId: string | undefined, projectName: string, fileId?: string) =>
+    goTo({ view: "dashboard", projectId, projectName, fileId, fileName: "wine.ttl" }).selectedFileId
+  open("p1", "Wine", "f1")
+  expect(open("p2", "Food")).toBeNull()
+  expect(open(undefined, "Unknown")).toBeNull()
+  expect(open(undefined, "Wine")).toBe("f1")
+})
+
 test("an absent field changes nothing, a null clears", () => {
   const file = { selectedFileId: "f1", selectedFileName: "wine.owl" }
   goTo({ view: "dashboard", projectId: "p1", projectName: "Wine", fileId: "f1", fileName: "wine.owl" })

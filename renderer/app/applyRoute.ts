@@ -79,19 +79,24 @@ function withKnownIds(route: AppRoute, app: AppState): AppRoute {
   const { projectName, fileName } = route
   const isOpenProject = projectName === app.selectedProjectName
   const isOpenFile = isOpenProject && fileName === app.selectedFileName
+  const knownProject = isOpenProject ? app.selectedProjectId : knownId(PROJECT_IDS, projectName ?? "")
+  const projectId = route.projectId ?? knownProject
   return {
     ...route,
-    ...(projectName && !route.projectId && !isOpenProject
-      ? { projectId: knownId(PROJECT_IDS, projectName) }
+    ...(projectName && !route.projectId && !isOpenProject ? { projectId } : {}),
+    ...(fileName && !route.fileId && !isOpenFile
+      ? { fileId: projectId && knownId(FILE_IDS, nameInProject(projectId, fileName)) }
       : {}),
-    ...(fileName && !route.fileId && !isOpenFile ? { fileId: knownId(FILE_IDS, fileName) } : {}),
   }
 }
 
 function rememberIds({ projectName, projectId, fileName, fileId }: AppRoute): void {
   if (projectName && projectId) rememberId(PROJECT_IDS, projectName, projectId)
-  if (fileName && fileId) rememberId(FILE_IDS, fileName, fileId)
+  if (projectId && fileName && fileId) rememberId(FILE_IDS, nameInProject(projectId, fileName), fileId)
 }
+
+/** Files of two projects may have one name. */
+const nameInProject = (projectId: string, fileName: string) => `${projectId}/${fileName}`
 
 function knownId(key: string, name: string): string | null {
   const ids = readNames(key)

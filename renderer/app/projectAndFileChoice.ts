@@ -126,13 +126,18 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
       navigateTo({ view: "projectLibrary", projectId, projectName, fileId: null, fileName: "" })
     },
 
-    handleFileSelected(fileId: string, fileName: string): void {
+    /** Project, file, address and rights change together: the file is one of the open project's, or of the given one. */
+    handleFileSelected(
+      fileId: string,
+      fileName: string,
+      project?: { readonly id: string; readonly name: string },
+    ): void {
       console.log("[App] File selected:", fileId)
-      const {
-        selectedProjectId: projectId,
-        selectedProjectName: projectName,
-        pendingFilePath,
-      } = store.getState()
+      const { selectedProjectId, selectedProjectName, pendingFilePath } = store.getState()
+      const { id: projectId, name: projectName } = project ?? {
+        id: selectedProjectId,
+        name: selectedProjectName,
+      }
       // The user may open another file first; the path belongs to the one that was made from it.
       if (
         pendingFilePath &&
@@ -150,6 +155,8 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
         void window.desktopBridge?.setActiveFilePath?.(filePath)
         store.setState({ pendingFilePath: null })
       }
+      if (projectId) localStore.set("kelvarin_lastWorkspaceProjectId", projectId)
+      localStore.set("kelvarin_lastWorkspaceProjectName", projectName)
       localStore.set("kelvarin_lastWorkspaceFileId", fileId)
       localStore.set("kelvarin_lastWorkspaceFileName", fileName)
       localStore.set("kelvarin_lastEditorActiveAt", String(Date.now()))

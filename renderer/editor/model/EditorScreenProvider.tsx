@@ -6,7 +6,7 @@ import { useDraftSettings } from "../../editing/drafts/useDraftSettings.ts"
 import { createEditorScreenStore, type EditorScreenStore } from "./createEditorScreenStore.ts"
 import { EditorScreenContext } from "./EditorScreenContext.ts"
 import { startScreen } from "./startScreen.ts"
-import type { EditorScreenInputs } from "./types.ts"
+import type { EditorScreenInputs, FileSelection } from "./types.ts"
 
 /** What the application gives the editor screen. */
 export interface EditorScreenProps {
@@ -17,7 +17,7 @@ export interface EditorScreenProps {
   readonly onBackToProjects?: (() => void) | undefined
   readonly onGoToProjectDashboard?: (() => void) | undefined
   readonly onGoToWorkspace?: (() => void) | undefined
-  readonly onFileSelected?: ((fileId: string, fileName: string) => void) | undefined
+  readonly onFileSelected?: FileSelection | undefined
 }
 
 /** Creates the screen's store, hands it what comes from outside, and keeps it alive while the screen is shown. */

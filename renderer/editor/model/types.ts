@@ -15,6 +15,13 @@ import type { ModelOf } from "./screenGroup.ts"
  */
 export interface EditorScreenModel extends EditorScreenInputs, CurrentProject, ModelOf<typeof screenGroups> {}
 
+/** Without a project the file belongs to the one that is open. */
+export type FileSelection = (
+  fileId: string,
+  fileName: string,
+  project?: { readonly id: string; readonly name: string },
+) => void
+
 /** What the screen is given from outside: its props and what the contexts around it hold. */
 export interface EditorScreenInputs {
   /** The project whose files the editor shows; null when it was opened for a single ontology. */
@@ -26,7 +33,7 @@ export interface EditorScreenInputs {
   readonly onBackToProjects?: (() => void) | undefined
   readonly onGoToProjectDashboard?: (() => void) | undefined
   readonly onGoToWorkspace?: (() => void) | undefined
-  readonly onFileSelected?: ((fileId: string, fileName: string) => void) | undefined
+  readonly onFileSelected?: FileSelection | undefined
   readonly user: AuthUser | null
   readonly collaboration: CollaborationAccess | null
   readonly draftSettings: DraftSettingsAccess | null

@@ -25,6 +25,7 @@ interface ProjectFileGroup {
     handleLoadProjectFile(fileId: string, fileName: string): Promise<void>
     /** Opens another ontology by its id. */
     handleSwitchFile(projectId: string): void
+    /** Opens an ontology of any project. */
     selectProjectFromList(projectId: string): void
     /** Runs the action, after a question when unsaved work would be left behind. */
     leaveSafely(onLeave: () => void): void
@@ -177,10 +178,18 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
         const importing = get().importStatus[projectId]?.type
         const isImporting = importing && importing !== "IMPORT_COMPLETED" && importing !== "IMPORT_FAILED"
         if (isImporting && !isDesktopApp()) return
+        const { parentProjectId } = get()
+        const entry = get().projects.find(({ id }) => id === projectId)
+        const [id = "", fileId] = projectId.split("--")
+        const isFileOfProject = parentProjectId !== null && entry && fileId
+        if (isFileOfProject && id === parentProjectId)
+          return void get().handleLoadProjectFile(fileId, entry.filename)
         get().leaveSafely(() => {
+          // The application turns to the file's project, as it does for a link.
+          if (isFileOfProject) return get().onFileSelected?.(fileId, entry.filename, { id, name: entry.name })
           get().setCurrentProjectId(projectId)
           set({
-            currentFileId: get().parentProjectId === null ? projectId : null,
+            currentFileId: parentProjectId === null ? projectId : null,
             activeFileName: null,
             isOpeningFile: true,
           })
