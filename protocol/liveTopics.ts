@@ -31,7 +31,18 @@ export interface LiveTopics {
   "/topic/dlquery/{jobId}": DlQueryJobUpdate
   "/topic/reasoning/{jobId}": DlQueryJobUpdate
   "/user/queue/shares": ShareNotification
+  /** For whoever made the change. */
+  "/user/queue/comments": CommentNews
   "/user/queue/errors": RefusedTopic
+}
+
+/** Somebody has written about a change. */
+export interface CommentNews {
+  readonly userId: string
+  readonly username: string
+  readonly text: string
+  /** What the history calls the change. */
+  readonly about: string
 }
 
 /** A project that the user sees has come or gone, or lets the user do more or less than before. */
@@ -193,6 +204,12 @@ export const topicChecks: { readonly [Topic in LiveTopic]: Check<LiveTopics[Topi
     fileName: optional(isText),
     permission: optional(isText),
     timestamp: optional((value): value is string | number => isText(value) || isNumber(value)),
+  }),
+  "/user/queue/comments": recordOf<CommentNews>({
+    userId: isText,
+    username: isText,
+    text: isText,
+    about: isText,
   }),
   "/user/queue/errors": recordOf<RefusedTopic>({ code: oneOf("WS_FORBIDDEN"), destination: isText }),
 }

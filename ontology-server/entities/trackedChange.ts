@@ -24,6 +24,7 @@ export async function trackedChange(open: OpenOntology, entry: HistoryEntry): Pr
   const { set, undone, latest } = entry
   const [operation] = set.parts.flatMap(({ operations }) => operations)
   const { operationType, operationData: data = {} } = operation ?? {}
+  const published = set.publishes?.labels.length
   const entityIRI = set.entityIri ?? (typeof data.iri === "string" ? data.iri : undefined)
   const entityLabel = set.entityLabel ?? (entityIRI && open.names.label(entityIRI))
   const entityType = (entityIRI && entityWord(open, entityIRI)) || "other"
@@ -32,10 +33,11 @@ export async function trackedChange(open: OpenOntology, entry: HistoryEntry): Pr
   const rollbacks = rollbacksOf(open, entry)
   return {
     id: set.id,
-    changeType: operationType ?? set.label,
+    changeType: published === undefined ? (operationType ?? set.label) : changesPublished(published),
     ...(operationType !== undefined && { operationType }),
     ...(entityIRI !== undefined && { entityIRI }),
-    entityLabel: entityLabel ?? set.label,
+    // A draft is known by its title, not by what happens to stand first in it.
+    entityLabel: (published === undefined && entityLabel) || set.label,
     entityType,
     changeCategory: entityType,
     username: set.user.name,
@@ -54,6 +56,10 @@ export async function trackedChange(open: OpenOntology, entry: HistoryEntry): Pr
             ...(rollbacks.has(id) && { revertedBy: rollbacks.get(id)?.user.name }),
           })),
   }
+}
+
+function changesPublished(count: number): string {
+  return count === 1 ? "1 change published" : `${count} changes published`
 }
 
 /** Empty for a very large change, whose axioms nobody looks through. */

@@ -71,6 +71,20 @@ test("everybody hears of an edit, with what differs since and the words for a no
   })
 })
 
+test("whoever made a change hears what others write about it", async () => {
+  const { pid, as, addClass, openPage } = await annsServer()
+  const [ann, ben] = [await openPage("ann"), await openPage("ben")]
+  const [toAnn, toBen] = [ann, ben].map(page => page.listen("/user/queue/comments", ""))
+  for (const page of [ann, ben]) await page.settled()
+  const { change } = await addClass("ann", "Borscht")
+  const comments = `/api/ontology/${pid}/changes/${change.changeSetId}/comments`
+  await as("ann", "POST", comments, { text: "A note to myself" })
+  await as("ben", "POST", comments, { text: "Which beets?" })
+  await expect.poll(() => toAnn).toHaveLength(1)
+  expect(toAnn).toMatchObject([{ username: "ben", text: "Which beets?", about: "Create class Borscht" }])
+  expect(toBen).toEqual([])
+})
+
 test("what is done in a draft reaches only its author", async () => {
   const { pid, addClass, openPage } = await annsServer()
   const [ann, other, ben] = [await openPage("ann"), await openPage("ann"), await openPage("ben")]
@@ -148,7 +162,12 @@ test("whoever was away too long is told that anything may differ", async () => {
 
 /** Every topic and every report, about Ann's things. */
 const topics = Object.keys(topicChecks) as LiveTopic[]
-const forEverybody: readonly LiveTopic[] = ["/topic/queue/stats", "/user/queue/shares", "/user/queue/errors"]
+const forEverybody: readonly LiveTopic[] = [
+  "/topic/queue/stats",
+  "/user/queue/shares",
+  "/user/queue/comments",
+  "/user/queue/errors",
+]
 
 test("no topic gives strangers anything, and whoever loses a right hears nothing more", async () => {
   const server = await annsServer({ cleo: "MEMBER", stranger: null })

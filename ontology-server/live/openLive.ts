@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import type { LiveTopics } from "../../protocol/liveTopics.ts"
+import type { CommentNews, LiveTopics } from "../../protocol/liveTopics.ts"
 import type { PullRequestNews, ShareNotification } from "../../protocol/records.ts"
 import type { WebServices } from "../accounts/WebServices.ts"
 import type { Reasoning } from "../reasoning/Reasoning.ts"
@@ -33,6 +33,8 @@ export interface LiveServices extends Pick<Live, "accept" | "users" | "close"> {
   readonly presence: Presence
   /** Tells of the edits of an ontology or draft that has just come into memory. */
   follow(open: OpenOntology): void
+  /** To whoever made the change that somebody has written about. */
+  tellComment(authorId: string, comment: CommentNews): void
   tellShare(share: Omit<ShareNotification, "id" | "timestamp">): void
   /** Those of an ontology are not what they were. A decision is told to the author. */
   tellPullRequests(ontologyId: string, decision?: PullRequestNews["decision"], authorId?: string): void
@@ -87,6 +89,7 @@ export function openLive(sources: LiveSources): LiveServices {
       // What is sent there is for one user, or for everybody.
       case "/topic/queue/stats":
       case "/user/queue/shares":
+      case "/user/queue/comments":
       case "/user/queue/errors":
         return true
     }
@@ -158,6 +161,9 @@ export function openLive(sources: LiveSources): LiveServices {
     tellPullRequests(projectId, decision, authorId) {
       const isFor = ({ id }: User) => authorId === undefined || id === authorId
       live.tell("/topic/pull-requests/{pid}", projectId, { projectId, decision }, isFor)
+    },
+    tellComment(authorId, comment) {
+      live.tell("/user/queue/comments", "", comment, ({ id }) => id === authorId)
     },
     tellShare(share) {
       const isFor = ({ email }: User) => sameEmail(email, share.sharedWithEmail ?? "")

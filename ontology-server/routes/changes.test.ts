@@ -71,13 +71,14 @@ test("one axiom of a change is taken back alone, unless something builds on it",
 })
 
 test("comments stay with their change", async () => {
-  const { edit, act, read } = await feed()
+  const { edit, act, read, recent } = await feed()
   const change = await edit({ type: "updateClassLabel", iri: x("Pizza"), label: "Pie" })
   expect(await act(`${change}/comments`, { text: " " })).toMatchObject({ success: false })
   expect(await act(`${change}/comments`, { text: "Why?", userId: "somebody" })).toEqual({ success: true })
   expect((await read(`/api/ontology/{pid}/changes/${change}/details`)).change.comments).toMatchObject([
     { text: "Why?", username: "Desktop User" },
   ])
+  expect((await recent()).map(({ commentCount }: { commentCount?: number }) => commentCount)).toEqual([1])
 })
 
 test("changes of members are reviewed afterwards, by somebody else or the owner", async () => {

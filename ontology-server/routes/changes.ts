@@ -31,10 +31,13 @@ export function changeRoutes(router: Router, services: Services): void {
     isMeant: (entry: HistoryEntry) => boolean = () => true,
   ) => {
     const open = await whenOpen(services, pid)
+    const commented = (await changeNotes.comments(open.file)).map(({ id }) => id)
     const changes: TrackedChange[] = []
     for (const entry of [...open.history.entries].reverse()) {
       if (changes.length >= Math.min(count, mostChanges)) break
-      if (isMeant(entry)) changes.push(await trackedChange(open, entry))
+      if (!isMeant(entry)) continue
+      const commentCount = commented.filter(id => id === entry.set.id).length
+      changes.push({ ...(await trackedChange(open, entry)), ...(commentCount > 0 && { commentCount }) })
     }
     return { success: true, changes }
   }
@@ -145,12 +148,16 @@ export function changeRoutes(router: Router, services: Services): void {
     "POST /api/ontology/{pid}/changes/{changeId}/comments",
     ({ params, body, user }) =>
       orReason(async () => {
-        const { open } = await findChange(params)
+        const { open, entry } = await findChange(params)
         const text = body.text("text", "").trim()
         if (text === "") throw new Refusal("invalid", "This comment is empty.")
         if (text.length > longestComment)
           throw new Refusal("invalid", `Comments may have ${longestComment.toLocaleString("en")} characters.`)
         await changeNotes.add(open.file, { type: "comment", id: params.changeId, user, text })
+        const { set } = entry
+        const author = set.publishes?.author ?? set.user.id
+        const news = { userId: user.id, username: user.name, text, about: set.label }
+        if (author !== user.id) services.live?.tellComment(author, news)
         return { success: true }
       }),
     { needs: "read" },

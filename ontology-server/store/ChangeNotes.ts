@@ -33,8 +33,10 @@ export class ChangeNotes {
   /** By folder. */
   readonly #notes = new Map<string, Promise<OntologyNotes>>()
 
-  async comments(file: StoredFile, changeSetId: string): Promise<readonly Comment[]> {
-    return (await this.#of(file)).comments.filter(({ id }) => id === changeSetId)
+  /** About one change, or all of them. */
+  async comments(file: StoredFile, changeSetId?: string): Promise<readonly Comment[]> {
+    const { comments } = await this.#of(file)
+    return changeSetId === undefined ? comments : comments.filter(({ id }) => id === changeSetId)
   }
 
   async reviews(file: StoredFile): Promise<ReadonlyMap<string, Review>> {

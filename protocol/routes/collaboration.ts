@@ -72,6 +72,8 @@ export interface TrackedChange {
   readonly reverted?: boolean
   readonly revertedBy?: string
   readonly revertedAt?: string | number
+  /** How many people's remarks there are about it, such as requests to modify it. */
+  readonly commentCount?: number
   /** One for each axiom, when there are several. */
   readonly subChanges?: readonly TrackedSubChange[]
 }
@@ -90,7 +92,7 @@ export interface ChangeDetails extends TrackedChange {
   readonly comments: readonly ChangeComment[]
 }
 
-interface ChangeComment extends Actor {
+export interface ChangeComment extends Actor {
   readonly text: string
   readonly timestamp: string
 }

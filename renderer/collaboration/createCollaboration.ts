@@ -72,6 +72,8 @@ export interface KnownVersions {
 
 const nothingKnown: KnownVersions = { shared: 0, draft: 0 }
 const rememberedEdits = 200
+/** There is a sentence to read. */
+const commentNoticeLife = 20_000
 
 /** Live collaboration, over the page's own connection or through its host. */
 export function createCollaboration(session: Session): Collaboration {
@@ -124,6 +126,12 @@ export function createCollaboration(session: Session): Collaboration {
     follow("/user/queue/shares", "", "fileShared", share => {
       if (isNewShare(share)) firePageEvent("fileShared", share)
     })
+    follow("/user/queue/comments", "", "Comment", ({ userId, username, text, about }) =>
+      addNotices(
+        [{ type: "info", message: `About “${about}”: ${text}`, userId, username, userColor: warningColor }],
+        commentNoticeLife,
+      ),
+    )
     follow("/topic/queue/stats", "", "queueStatsUpdate", ({ queueStats }) =>
       firePageEvent("queueStatsUpdate", queueStats),
     )

@@ -1,4 +1,4 @@
-import { ChevronRight, RefreshCw } from "lucide-react"
+import { ChevronRight, MessageSquare, RefreshCw } from "lucide-react"
 import { useEffect, useState } from "react"
 import type { TrackedChange } from "../../../protocol/routes/collaboration.ts"
 import { navigateToEntity } from "../../editing/navigateToEntity.ts"
@@ -105,6 +105,7 @@ export function ActivityFeed({
       {selected && (
         <ChangeDetailPane
           selectedChange={selected}
+          comments={feed.comments}
           actionLoading={feed.action}
           subChangeLoading={feed.subChange}
           modificationNote={feed.note}
@@ -154,7 +155,7 @@ function RollbackQuestion({ text, onConfirm, onClose }: Question & { readonly on
 }
 
 function FeedRow({
-  change: { entityLabel, entityIRI, changeType, username, timestamp },
+  change: { entityLabel, entityIRI, changeType, username, timestamp, commentCount = 0 },
   isSelected,
   onSelect,
 }: {
@@ -184,6 +185,11 @@ function FeedRow({
           {joined(changeType, username, formatClockTime(timestamp))}
         </span>
       </span>
+      {commentCount > 0 && (
+        <span className="flex shrink-0 items-center gap-1 text-sm text-warning">
+          <MessageSquare size={13} aria-label="Comments" /> {commentCount}
+        </span>
+      )}
       {entityIRI && <ChevronRight size={13} aria-hidden className="shrink-0 text-faint" />}
     </button>
   )

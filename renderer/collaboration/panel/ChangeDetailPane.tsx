@@ -1,6 +1,10 @@
 import { ArrowRight, MessageSquare, RotateCcw, X } from "lucide-react"
 import { useEffect, useId, useRef } from "react"
-import type { TrackedChange, TrackedSubChange } from "../../../protocol/routes/collaboration.ts"
+import type {
+  ChangeComment,
+  TrackedChange,
+  TrackedSubChange,
+} from "../../../protocol/routes/collaboration.ts"
 import { Button } from "../../ui/Button.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { TextArea } from "../../ui/TextArea.tsx"
@@ -13,6 +17,8 @@ interface ChangeDetailPaneProps {
   readonly actionLoading: PanelAction | null
   /** The sub-change that is being rolled back. */
   readonly subChangeLoading: string | null
+  /** What people have written about it, the oldest first. */
+  readonly comments: readonly ChangeComment[]
   readonly modificationNote: string
   readonly setModificationNote: (note: string) => void
   readonly onClose: () => void
@@ -90,6 +96,16 @@ export function ChangeDetailPane(props: ChangeDetailPaneProps) {
         </p>
       )}
       <SubChanges {...props} />
+      {props.comments.length > 0 && (
+        <ul aria-label="Comments" className="flex flex-col gap-1">
+          {props.comments.map(({ username, text, timestamp }) => (
+            <li key={timestamp} className="rounded border border-line px-2 py-1 wrap-break-word">
+              <div className="text-sm text-muted">{joined(username, formatClockTime(timestamp))}</div>
+              {text}
+            </li>
+          ))}
+        </ul>
+      )}
       <label htmlFor={noteId} className="text-sm font-semibold text-muted">
         Request modification
       </label>

@@ -68,7 +68,17 @@ async function openPanel() {
     "GET /api/ontology/b/changes/recent": () => ({ success: true, changes: feeds.b }),
     "POST /api/ontology/a/changes/rollback": () => ({ success: true, message: "Rolled back" }),
     "POST /api/ontology/b/changes/rollback": () => ({ success: false, error: "Later changes build on it." }),
-    "POST /api/ontology/a/changes/A/comments": () => ({ success: true }),
+    "POST /api/ontology/a/changes/A/comments": () => {
+      feeds.a = changes("A").map(change => ({ ...change, commentCount: 1 }))
+      return { success: true }
+    },
+    "GET /api/ontology/a/changes/A/details": () => ({
+      success: true,
+      change: {
+        ...changes("A")[0],
+        comments: [{ username: "Ben", text: "Why is that?", timestamp: "2027" }],
+      },
+    }),
   })
   const rollbacks = vi.fn()
   onTestFinished(onPageEvent("ontologyRollback", rollbacks))
@@ -155,6 +165,7 @@ test("what was reverted, or is a rollback, cannot be rolled back; a note is sent
   await click("Send modification request")
   await screen.findByText("Modification request sent")
   expect(asked("comments")[0]?.body).toMatchObject({ text: "[Modification requested] Why?" })
+  await screen.findByText("Why is that?")
 })
 
 test("the open panel asks every 30 seconds and a while after edits, a closed one never", async () => {

@@ -1,6 +1,10 @@
 import { useCallback, useEffect, useEffectEvent, useState } from "react"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
-import type { ChangeActionResult, TrackedChange } from "../../../protocol/routes/collaboration.ts"
+import type {
+  ChangeActionResult,
+  ChangeComment,
+  TrackedChange,
+} from "../../../protocol/routes/collaboration.ts"
 import { subscribeCommittedChanges } from "../../core/committedChanges.ts"
 import { changeTrackingService } from "../../editing/undo/changeTrackingService.ts"
 import { actionOf } from "./feedTexts.ts"
@@ -21,6 +25,7 @@ export type PanelAction = "rollback" | "modification"
 export function useChangeFeed(projectId: string, isExpanded: boolean) {
   const [changes, setChanges] = useState<readonly TrackedChange[]>([])
   const [selected, setSelected] = useState<TrackedChange | null>(null)
+  const [comments, setComments] = useState<readonly ChangeComment[]>([])
   const [note, setNote] = useState("")
   const [status, setStatus] = useState<StatusLine | null>(null)
   const [action, setAction] = useState<PanelAction | null>(null)
@@ -38,6 +43,19 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
     const timer = setInterval(loadRecentChanges, refreshInterval)
     return () => clearInterval(timer)
   }, [isExpanded, loadRecentChanges])
+
+  const { id: selectedId, commentCount = 0 } = selected ?? {}
+  useEffect(() => {
+    setComments([])
+    if (!selectedId || commentCount === 0) return
+    let isGone = false
+    void changeTrackingService.getChangeDetails(projectId, selectedId).then(details => {
+      if (!isGone && details) setComments(details.comments)
+    })
+    return () => {
+      isGone = true
+    }
+  }, [projectId, selectedId, commentCount])
 
   const refreshChanges = useEffectEvent(() => {
     if (isExpanded) void loadRecentChanges()
@@ -81,6 +99,7 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
   return {
     changes,
     selected,
+    comments,
     note,
     setNote,
     status,
