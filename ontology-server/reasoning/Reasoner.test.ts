@@ -11,7 +11,7 @@ import { Konclude } from "./konclude/Konclude.ts"
 import { packConclusions, unpackConclusions } from "./packConclusions.ts"
 import { Reasoner } from "./Reasoner.ts"
 import type { PackedConclusions } from "./ReasoningEngine.ts"
-import { disjunctiveAxioms, randomAxioms } from "./randomAxioms.ts"
+import { disjunctiveAxioms, excludingAxioms, randomAxioms } from "./randomAxioms.ts"
 import { BOTTOM, Taxonomy } from "./Taxonomy.ts"
 
 const classes = ["A", "B", "C", "D", "E"].map(name => `http://x#${name}`)
@@ -190,6 +190,32 @@ test("a query finds what single questions find, whatever was asked before", () =
       ])
     }
   }
+})
+
+test('"not" finds everybody who cannot be what others are not linked to', () => {
+  const meat = "http://x#A"
+  const operands: readonly ClassExpression[] = [
+    meat,
+    { type: "ObjectIntersectionOf", operands: [meat, "http://x#B"] },
+    { type: "ObjectSomeValuesFrom", property: "http://x#r", filler: meat },
+  ]
+  let count = 0
+  for (let seed = 0; seed < 150; seed++) {
+    const axioms = axiomsIn(excludingAxioms(seed, 4).join("\n"))
+    const reasoner = new Reasoner([Ontology.of([...declarations, ...axioms]).snapshot()])
+    if (!reasoner.conclusions.isConsistent) continue
+    for (const operand of operands) {
+      const expression = { type: "ObjectComplementOf", operand } as const
+      const belongs = individuals.map(individual =>
+        entails(axioms, { type: "ClassAssertion", class: expression, individual }),
+      )
+      expect(placed(reasoner, expression).slice(-3), `seed ${seed}, ${JSON.stringify(operand)}`).toEqual(
+        belongs,
+      )
+      if (belongs.includes(true)) count++
+    }
+  }
+  expect(count).toBeGreaterThan(50)
 })
 
 const konclude = Konclude.find()

@@ -338,14 +338,15 @@ export class Reasoner implements Classified {
     join(this.#saturation.mayClash(this.classes.concepts, example))
     this.#think([...pairs.values()])
     const clashing = new Map([...pairs].filter(([, both]) => this.heldBy(both).includes(NOTHING)))
-    // To think about an individual may mean to think about all others, so most are told by their classes.
-    const open = this.individuals.concepts.filter(individual => {
+    const excludes = this.#saturation.excludes(example)
+    const doubtful = this.individuals.concepts.filter(individual => {
       const held = this.heldBy(individual)
-      const known = held.find(concept => clashing.has(concept))
-      if (known !== undefined) pairs.set(individual, clashing.get(known)!)
-      return known === undefined && (opposite === undefined || !held.includes(opposite))
+      if (opposite !== undefined && held.includes(opposite)) return false
+      const isExcluded = excludes(individual)
+      const known = isExcluded ? NOTHING : held.find(concept => clashing.has(concept))
+      if (known !== undefined) pairs.set(individual, clashing.get(known) ?? NOTHING)
+      return known === undefined && isExcluded === undefined
     })
-    const doubtful = this.#saturation.mayClash(open, example)
     const isWhole = doubtful.length * this.individuals.concepts.length <= mostMeetings
     if (isWhole) join(doubtful)
     return { pairs, isWhole }

@@ -160,3 +160,30 @@ export function disjunctiveAxioms(seed: number, count: number): string[] {
   ]
   return Array.from({ length: count }, () => forms[Math.floor(random() * forms.length)]!())
 }
+
+/** Individuals with links between them, and axioms that keep some from being linked to what belongs to a class. */
+export function excludingAxioms(seed: number, count: number): string[] {
+  const random = randomNumbers(seed * 4001 + 3)
+  const pick = (items: readonly string[]) => items[Math.floor(random() * items.length)]!
+  const aClass = () => pick(names.classes)
+  const individual = () => pick(names.individuals)
+  const either = () => (random() < 0.3 ? `ObjectInverseOf(${pick(names.properties)})` : pick([":r", ":s"]))
+  const link = () =>
+    `ObjectSomeValuesFrom(${either()} ${pick([aClass(), `ObjectIntersectionOf(${aClass()} ${aClass()})`])})`
+  const forms = [
+    () => `SubClassOf(${aClass()} ObjectComplementOf(${link()}))`,
+    () => `SubClassOf(${aClass()} ObjectMaxCardinality(${pick(["0", "1", "2"])} ${either()} ${aClass()}))`,
+    () => `DisjointClasses(${aClass()} ${link()})`,
+    () => `SubClassOf(${link()} ${aClass()})`,
+    () => `SubClassOf(${aClass()} ObjectAllValuesFrom(${either()} ${aClass()}))`,
+    () => "DifferentIndividuals(:a :b :c)",
+  ]
+  return [
+    ...Array.from(
+      { length: 5 },
+      () => `ObjectPropertyAssertion(${either()} ${individual()} ${individual()})`,
+    ),
+    ...Array.from({ length: 3 }, () => `ClassAssertion(${aClass()} ${individual()})`),
+    ...Array.from({ length: count }, () => forms[Math.floor(random() * forms.length)]!()),
+  ]
+}

@@ -195,6 +195,14 @@ export class Concepts {
     })
   }
 
+  /** Belonging to one of them may matter though no rule says so: for a number of links, or because of a key. */
+  get countedConcepts(): ReadonlySet<number> {
+    return new Set([
+      ...[...this.atLeast, ...this.atMost].flatMap(({ concept, filler }) => [concept, filler]),
+      ...this.keys.map(({ concept }) => concept),
+    ])
+  }
+
   /** The concept of what has so many links of the property to members of `filler`, or no more than so many. */
   counted(kind: "atLeast" | "atMost", property: number, filler: number, count: number): number {
     return this.known(`${kind} ${property} ${filler} ${count}`, concept =>

@@ -9,6 +9,7 @@ import { PropertyTable } from "./PropertyTable.ts"
 import { HEARD, LINK, Prototypes, SetMap, TARGET } from "./Prototypes.ts"
 import { NEXT, ruleKinds, X, Y } from "./Rules.ts"
 import { sameByKey } from "./sameByKey.ts"
+import { supposeMore } from "./supposeMore.ts"
 import { ValueRules } from "./ValueRules.ts"
 
 const { SUBCLASS, TOGETHER, SOME, BEFORE, AFTER, AT_MOST_ONE, INDIVIDUAL, SELF, SEVERAL } = ruleKinds
@@ -233,8 +234,8 @@ export class Saturation implements Thinking {
     }
   }
 
-  /** Those of some concepts that may not be allowed together with another one. */
-  mayClash(all: readonly number[], other: number): readonly number[] {
+  /** Those of some classes whose members may not be allowed to belong to another concept. */
+  mayClash(classes: readonly number[], other: number): readonly number[] {
     const { concepts, links, after, limits, selves, individuals } = this.prototypes
     const { items, latest } = this.#terms.rules
     const prototype = this.prototypes.of(other)
@@ -245,16 +246,27 @@ export class Saturation implements Thinking {
       !selves.has(prototype) &&
       !individuals.has(prototype) &&
       (links.lengths[prototype] === 0 || !this.properties.hasLimits)
-    const may = mayContradict(this.#terms, this.properties, [...all, other])
+    const may = mayContradict(this.#terms, this.properties, [...classes, other])
     const partners = new Set<number>()
     for (const concept of held)
       for (let rule = latest[concept] ?? 0; rule > 0; rule = items[rule + NEXT]!)
         if (items[rule] === TOGETHER && may[items[rule + Y]!] === 1) partners.add(items[rule + X]!)
-    return all.filter(concept => {
+    return classes.filter(concept => {
       const each = this.prototypes.of(concept)
-      if (!isEasy || (links.lengths[prototype]! > 0 && after.lengths[each]! > 0)) return true
+      if (!isEasy || individuals.has(each) || (links.lengths[prototype]! > 0 && after.lengths[each]! > 0))
+        return true
       return partners.size > 0 && concepts.of(each).some(own => partners.has(own))
     })
+  }
+
+  /** Tells of individuals whether they cannot belong to another concept; undefined where that takes more thought. */
+  excludes(other: number): (individual: number) => boolean | undefined {
+    const may = mayContradict(this.#terms, this.properties, [...this.#terms.existing, other])
+    const { prototypes, properties } = this
+    const { countedConcepts: counted } = this.#terms
+    const known = { terms: this.#terms, properties, prototypes, followers: this.#followers, may, counted }
+    const held = prototypes.concepts.of(prototypes.of(other)).slice()
+    return individual => supposeMore(known, prototypes.of(individual), held)
   }
 
   /** See `LinkRules.doubtful`. */

@@ -14,7 +14,8 @@ export function mayContradict(
   concepts: Iterable<number>,
 ): Uint8Array {
   const goals = new Uint8Array(terms.size)
-  goals[NOTHING] = 1
+  // No rule says which values are in no two sets. To be told that it is a thing means to have one link more to count.
+  for (const concept of [NOTHING, THING, ...terms.sets.keys(), ...terms.countedConcepts]) goals[concept] = 1
   return mayLeadTo(goals, terms, properties, concepts)
 }
 
