@@ -49,10 +49,9 @@ test("a record is read through its wrapping, its progress also from the message"
 })
 
 test.each([
-  [4.9, "Usually under 1 minute"],
-  [5, "Typically 1–5 minutes"],
-  [50, "Typically 5–15 minutes — you can browse as soon as import completes"],
-  [150, "Large file — 15–40 minutes. Class tree opens when done; use Load description for axioms"],
+  [99, "Usually a few seconds"],
+  [100, "Usually under 1 minute"],
+  [500, "Usually 1–3 minutes"],
 ])("%d MiB: %s", (size, text) => expect(estimateImportTime(size * 1024 * 1024)).toBe(text))
 
 const STATUS = "GET /api/ontology/status/p--f"

@@ -103,12 +103,11 @@ function describeWait(position: number, queue: Partial<QueueInfo> | undefined): 
 
 const MEBIBYTE = 1024 * 1024
 
+/** The server reads 50 MiB a second on a quick machine; this leaves room for slow ones. */
 export function estimateImportTime(bytes: number): string {
   const size = bytes / MEBIBYTE
-  if (size < 5) return "Usually under 1 minute"
-  if (size < 50) return "Typically 1–5 minutes"
-  if (size < 150) return "Typically 5–15 minutes — you can browse as soon as import completes"
-  return "Large file — 15–40 minutes. Class tree opens when done; use Load description for axioms"
+  if (size < 100) return "Usually a few seconds"
+  return size < 500 ? "Usually under 1 minute" : "Usually 1–3 minutes"
 }
 
 /** The server's record of an import, whatever its age and wrapping. */

@@ -154,7 +154,7 @@ function Progress({ percent, seconds, ...props }: ProgressProps) {
         <Clock size={12} aria-hidden />
         <span className="tabular-nums">Running: {formatElapsed(seconds)}</span>
         {!isQueued && !isProcessedNow && !readyToBrowse && (
-          <span className="ml-auto">Small files: ~1 min · Large (100MB+): 15–40 min</span>
+          <span className="ml-auto">Usually seconds · Above 500 MB: 1–3 min</span>
         )}
       </footer>
       {readyToBrowse && (
