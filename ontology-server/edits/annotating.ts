@@ -1,6 +1,6 @@
 import { annotationText } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
-import { readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
+import { asExpected, readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
 import type { AxiomOf, Iri } from "../owl/axioms.ts"
 import { rdfs, xsd } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
@@ -15,12 +15,15 @@ export const annotationRules = {
   addAnnotation: {
     title: "Add annotation to",
     changes: (open, op) =>
-      state<"AnnotationAssertion">(open, {
-        type: "AnnotationAssertion",
-        property: propertyOf(open, op),
-        subject: op.iri,
-        value: readAnnotationValue(open, op),
-      }),
+      state<"AnnotationAssertion">(
+        open,
+        asExpected({
+          type: "AnnotationAssertion",
+          property: propertyOf(open, op),
+          subject: op.iri,
+          value: readAnnotationValue(open, op),
+        }),
+      ),
   },
   deleteAnnotation: {
     title: "Delete annotation of",
@@ -36,14 +39,14 @@ export const annotationRules = {
       const keepsTags = !language && (!datatype || datatype === xsd("string"))
       const old =
         findAnnotation(open, op, op.oldValue) ??
-        // The tags that were sent may be new ones.
-        findAnnotation(open, { ...op, language: "", datatype: "" }, op.oldValue) ??
+        // The tags that were sent may be new ones. The same text in another language is another annotation.
+        findAnnotation(open, { ...op, language: "", datatype: xsd("string") }, op.oldValue) ??
         refuseStale()
       const value =
         keepsTags && typeof old.value !== "string"
           ? { ...old.value, value: op.value }
           : readAnnotationValue(open, op)
-      return { added: [{ ...old, value }], removed: [old] }
+      return { added: [asExpected({ ...old, value })], removed: [old] }
     },
   },
   updateClassLabel: {

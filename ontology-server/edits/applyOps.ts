@@ -14,6 +14,8 @@ import { type EditOp, type EditRule, sentFields } from "./EditRule.ts"
 import { editRules, isEditType } from "./editRules.ts"
 import { isFullIri, newIri } from "./naming.ts"
 import { relateAllDisjoint } from "./relatingClasses.ts"
+import { refuseStale } from "./stating.ts"
+import { whoChanged } from "./whoChanged.ts"
 
 /** So many are made before anybody notices. */
 const mostOps = 500
@@ -37,7 +39,11 @@ export async function applyOps(
   const isLarge =
     (ops.length > mostOps && !allDisjoint(ops)) ||
     ops.some(({ type, iri }) => type in deletionRules && isUsedOften(open, iri))
-  return isLarge ? commitLarge(open, { ops }, origin) : open.commitAll(editsOf(open, ops), origin)
+  try {
+    return await (isLarge ? commitLarge(open, { ops }, origin) : open.commitAll(editsOf(open, ops), origin))
+  } catch (error) {
+    throw main ? whoChanged(open, main, error) : error
+  }
 }
 
 /** What a statement that is deleted and gets a successor is called in the history. */
@@ -102,6 +108,7 @@ export function* editsOf(open: NamedOntology, ops: readonly EditOp[]): Generator
     const value = rule.value?.(open, op)
     const changes = withAnnotationsOf(old, rule.changes(open, op))
     if (op === replaced) old = changes.removed
+    if (op === replaced && op.type === "deleteAnnotation" && old.length === 0) refuseStale()
     const title = op === replaced ? changeTitle(op) : rule.title
     yield {
       label: `${title} ${subject.name}`,

@@ -459,6 +459,16 @@ const cases: [op: Record<string, string> & { type: EditType }, changes: string][
     "- SubObjectPropertyOf(ObjectPropertyChain(:contains :hasTopping) :contains)",
   ],
   [
+    {
+      type: "addAnnotation",
+      iri: ":Pizza",
+      property: "owl:deprecated",
+      value: "true",
+      datatype: "xsd:string",
+    },
+    '+ AnnotationAssertion(owl:deprecated :Pizza "true"^^xsd:boolean)',
+  ],
+  [
     { type: "addClassAssertion", iri: ":lunch", classIri: "not Drink" },
     "+ ClassAssertion(ObjectComplementOf(:Drink) :lunch)",
   ],
@@ -944,6 +954,41 @@ test.each<[before: string, after: string, ops: Record<string, string>[]]>([
     ...after.split("\n").map(axiom => `+ ${annotated(axiom)}`),
     `- ${annotated(before)}`,
   ])
+})
+
+test("who edits an annotation that others have changed meanwhile hears of it, and can replace that", async () => {
+  const ann = { ...desktopUser, id: "ann", name: "Ann" }
+  const change = (oldValue: string, value: string, user = desktopUser) =>
+    applyOps(
+      open,
+      [
+        readOp(
+          new Fields(
+            sent({ type: "updateAnnotation", iri: ":Pizza", property: "rdfs:comment", oldValue, value }),
+          ),
+        ),
+      ],
+      user,
+    )
+  await change("Round", "Flat", ann)
+  await change("Flat", "Thin", ann)
+  const literal = expect.objectContaining({ value: "Thin" })
+  await expect(change("Round", "Hot")).rejects.toMatchObject({
+    message: "Ann changed this meanwhile. It now says “Thin”. Confirm again to replace that.",
+    extra: { now: { literal } },
+  })
+  // A new language makes it a deletion and an addition.
+  const comment = { iri: ":Pizza", property: "rdfs:comment" }
+  const inFrench = edit(
+    { type: "deleteAnnotation", ...comment, value: "Round" },
+    { type: "addAnnotation", ...comment, value: "Rond", language: "fr" },
+  )
+  await expect(inFrench).rejects.toThrow("Ann changed this meanwhile.")
+  await edit({ type: "deleteAnnotation", ...comment, value: "Thin" })
+  await expect(change("Thin", "Hot")).rejects.toMatchObject({
+    message: `${desktopUser.name} deleted this meanwhile. Confirm again to add it anew.`,
+    extra: { now: {} },
+  })
 })
 
 const outside = (value: string, range: string) => `“${value}” is not in the range of p: ${range}.`

@@ -1,6 +1,6 @@
-import type { AnnotationValue, Iri } from "../owl/axioms.ts"
+import type { Annotation, AnnotationValue, Iri } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
-import { xsd } from "../owl/vocabulary.ts"
+import { owl, xsd } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 
@@ -19,6 +19,16 @@ export function readAnnotationValue(open: NamedOntology, { value, ...sent }: Sen
   if (language) return { value, language }
   if (datatype === xsd("anyURI") && !isText && isAbsoluteIri(value)) return value
   return !datatype || datatype === xsd("string") ? { value } : { value, datatype }
+}
+
+/** An annotation as other programs expect it: for them “true” as a text does not mark an entity as deprecated. */
+export function asExpected<Kind extends Annotation>(annotation: Kind): Kind {
+  const { property, value } = annotation
+  const isTruthValue =
+    property === owl("deprecated") && typeof value !== "string" && /^\s*(true|false)\s*$/i.test(value.value)
+  return isTruthValue
+    ? { ...annotation, value: { value: value.value.trim().toLowerCase(), datatype: xsd("boolean") } }
+    : annotation
 }
 
 export interface SentTags {

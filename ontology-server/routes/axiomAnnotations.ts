@@ -2,7 +2,7 @@ import { refuseOtherKind } from "../edits/naming.ts"
 import { annotationRecord } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
 import { findRowAxiom } from "../entities/findRowAxiom.ts"
-import { readTags } from "../entities/readAnnotationValue.ts"
+import { asExpected, readTags } from "../entities/readAnnotationValue.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
 import type { Annotation, OwlAxiom } from "../owl/axioms.ts"
@@ -26,7 +26,10 @@ export function axiomAnnotationRoutes(router: Router, services: Services): void 
   router.on(`POST ${path}`, async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const [axiom] = axiomsIn(open, body)
-    const annotation: Annotation = { property: propertyIn(open, body), value: { value: body.text("value") } }
+    const annotation: Annotation = asExpected({
+      property: propertyIn(open, body),
+      value: { value: body.text("value") },
+    })
     refuseOtherKind(open, annotation.property, ["AnnotationProperty"])
     const annotations = [...(axiom!.annotations ?? []), annotation]
     return commit(open, user, body, "Add", axiom!, annotations)

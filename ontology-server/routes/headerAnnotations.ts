@@ -1,10 +1,10 @@
 import { refuseOtherKind } from "../edits/naming.ts"
 import { annotationRecord, annotationText } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
-import { readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
+import { asExpected, readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
-import type { Axiom, AxiomOf, Iri } from "../owl/axioms.ts"
+import type { AxiomOf, Iri } from "../owl/axioms.ts"
 import { xsd } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
@@ -24,7 +24,7 @@ export function headerAnnotationRoutes(router: Router, services: Services): void
     const property = propertyIn(open, body.text("propertyIri"))
     refuseOtherKind(open, property, ["AnnotationProperty"])
     const value = readAnnotationValue(open, sentValue(body, "value"))
-    const added: Axiom = { type: "OntologyAnnotation", property, value }
+    const added = asExpected<AxiomOf<"OntologyAnnotation">>({ type: "OntologyAnnotation", property, value })
     return commitHeader(
       open,
       user,
@@ -62,7 +62,7 @@ export function headerAnnotationRoutes(router: Router, services: Services): void
       keepsTags && typeof old.value !== "string"
         ? { ...old.value, value: sent.value }
         : readAnnotationValue(open, sent)
-    const added: Axiom = { ...old, property, value }
+    const added = asExpected({ ...old, property, value })
     return commitHeader(
       open,
       user,

@@ -2,7 +2,7 @@ import { Search } from "lucide-react"
 import { useEffect, useMemo, useRef, useState } from "react"
 import { delay } from "../core/delay.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
-import { prefixedName } from "../core/iriNames.ts"
+import { expandPrefixedName, prefixedName } from "../core/iriNames.ts"
 import { RDFS_LABEL } from "../ontology/annotationMap.ts"
 import { flattenSearchGroups, searchWhenReady } from "../ontology/ontologySearch.ts"
 import { Button } from "../ui/Button.tsx"
@@ -62,6 +62,7 @@ const tabs = [
   { id: "values", label: "Property values" },
 ] as const
 
+const owlDeprecated = expandPrefixedName("owl:deprecated")
 const datatypes = ["xsd:string", "xsd:boolean", "xsd:integer", "xsd:decimal", "xsd:dateTime", "xsd:anyURI"]
 
 function OpenDialog({
@@ -73,7 +74,7 @@ function OpenDialog({
   initialProperty,
   initialValue = "",
   initialLang = "",
-  initialDatatype = "xsd:string",
+  initialDatatype,
   initialIsText = initialDatatype !== "xsd:anyURI",
   ...propertySource
 }: Omit<AnnotationEditorDialogProps, "isOpen">) {
@@ -81,7 +82,8 @@ function OpenDialog({
   const [property, setProperty] = useState(initialProperty || RDFS_LABEL)
   const [value, setValue] = useState(initialValue)
   const [language, setLanguage] = useState(initialLang)
-  const [datatype, setDatatype] = useState(initialDatatype)
+  const [chosenDatatype, setDatatype] = useState(initialDatatype)
+  const datatype = chosenDatatype ?? (property === owlDeprecated ? "xsd:boolean" : "xsd:string")
   const [isText, setIsText] = useState(initialIsText)
   const valuePanel = useRef<HTMLDivElement>(null)
   const { isRunning, failure, submit } = useSubmission(onClose)
@@ -126,7 +128,7 @@ function OpenDialog({
           {...propertySource}
           selectedIri={property}
           onSelect={setProperty}
-          onCreated={() => valuePanel.current?.querySelector<HTMLElement>("textarea, input")?.focus()}
+          onChosen={() => valuePanel.current?.querySelector<HTMLElement>("textarea, input")?.focus()}
         />
         <div className="flex min-w-0 flex-1 flex-col">
           <Tabs tabs={tabs} selected={tab} onSelect={setTab} label="Kind of value" />
@@ -135,7 +137,12 @@ function OpenDialog({
             role="tabpanel"
             className="flex min-h-0 flex-1 flex-col gap-3 p-3"
             onKeyDown={event => {
-              if (event.key === "Enter" && (event.ctrlKey || event.metaKey)) add()
+              const { key, target } = event
+              if (key !== "Enter" || !(target instanceof Element)) return
+              const isField = target.matches("textarea, input:not([type=search])")
+              if (!(event.ctrlKey || event.metaKey || (isField && !event.shiftKey))) return
+              event.preventDefault()
+              add()
             }}
           >
             <h3 title={property} className="truncate font-medium text-annotation-property">
@@ -143,7 +150,11 @@ function OpenDialog({
             </h3>
             {tab === "literal" && (
               <>
-                <Field label="Value" className="min-h-0 flex-1">
+                <Field
+                  label="Value"
+                  hint="Enter confirms, Shift+Enter begins a new line"
+                  className="min-h-0 flex-1"
+                >
                   {field => (
                     <TextArea
                       {...field}

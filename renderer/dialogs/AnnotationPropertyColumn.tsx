@@ -19,8 +19,8 @@ export interface AnnotationPropertySource {
 interface AnnotationPropertyColumnProps extends AnnotationPropertySource {
   readonly selectedIri: string
   readonly onSelect: (iri: string) => void
-  /** After a new property was created and selected. */
-  readonly onCreated: () => void
+  /** The user has chosen or created one, and does not only pass it with the arrow keys. */
+  readonly onChosen: () => void
 }
 
 const DEFAULT_NAMESPACE = "http://example.org/annotations#"
@@ -79,7 +79,7 @@ export function AnnotationPropertyColumn(props: AnnotationPropertyColumnProps) {
             void onRefreshProperties?.()
             setSearch("")
             props.onSelect(iri)
-            props.onCreated()
+            props.onChosen()
           }}
           onClose={() => setCreating(false)}
         />
@@ -87,14 +87,26 @@ export function AnnotationPropertyColumn(props: AnnotationPropertyColumnProps) {
       <div className="p-2 pb-1">
         <SearchInput placeholder="Search properties..." value={search} onChange={setSearch} />
       </div>
-      <ChoiceList
-        label="Annotation property"
-        choices={choices}
-        selectedId={props.selectedIri}
-        onSelect={({ id }) => props.onSelect(id)}
-        icon={<EntityTypeIcon type="annotationProperty" />}
-        empty="No properties found"
-      />
+      <div
+        className="contents"
+        onClick={({ target }) => {
+          if (target instanceof Element && target.closest("[role=option]")) props.onChosen()
+        }}
+        onKeyDown={event => {
+          if (event.key !== "Enter") return
+          event.preventDefault()
+          props.onChosen()
+        }}
+      >
+        <ChoiceList
+          label="Annotation property"
+          choices={choices}
+          selectedId={props.selectedIri}
+          onSelect={({ id }) => props.onSelect(id)}
+          icon={<EntityTypeIcon type="annotationProperty" />}
+          empty="No properties found"
+        />
+      </div>
     </div>
   )
 }

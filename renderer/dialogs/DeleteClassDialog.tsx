@@ -15,6 +15,8 @@ interface DeleteClassDialogProps {
   readonly onConfirm: (withDescendants: boolean, descendants: readonly string[]) => void
   /** The class's display name. */
   readonly label: string
+  /** As far as the page knows, until the descendants have come. */
+  readonly hasSubclasses?: boolean
   readonly fetchDescendants: () => Promise<ClassDescendants>
 }
 
@@ -28,6 +30,7 @@ function OpenDeleteClassDialog({
   onClose,
   onConfirm,
   label,
+  hasSubclasses = true,
   fetchDescendants,
 }: Omit<DeleteClassDialogProps, "isOpen">) {
   const [descendants, setDescendants] = useState<ClassDescendants | "checking" | "failed">("checking")
@@ -46,6 +49,7 @@ function OpenDeleteClassDialog({
   }, [])
 
   const known = typeof descendants === "object" && !descendants.truncated ? descendants.iris : null
+  const isChoice = descendants === "checking" ? hasSubclasses : known?.length !== 0
   return (
     <ModalFrame
       title={`Delete ${label}`}
@@ -57,6 +61,7 @@ function OpenDeleteClassDialog({
         <>
           <Button onClick={onClose}>Cancel</Button>
           <Button
+            autoFocus
             look="danger"
             onClick={() => {
               onConfirm(withDescendants, known ?? [])
@@ -71,24 +76,26 @@ function OpenDeleteClassDialog({
       <p className="wrap-break-word text-muted">
         Delete {label}? All references to {label} will be removed from the ontology.
       </p>
-      <div role="radiogroup" aria-label="What to delete" className="flex flex-col gap-2">
-        <CheckBox
-          type="radio"
-          name="delete-class"
-          label={`Delete ${label} only`}
-          checked={!withDescendants}
-          onChange={() => setWithDescendants(false)}
-        />
-        <CheckBox
-          type="radio"
-          name="delete-class"
-          label={`Delete ${label} and asserted descendant classes${describe(descendants)}`}
-          disabled={!known}
-          checked={withDescendants}
-          onChange={() => setWithDescendants(true)}
-          className={known ? "" : "cursor-not-allowed"}
-        />
-      </div>
+      {isChoice && (
+        <div role="radiogroup" aria-label="What to delete" className="flex flex-col gap-2">
+          <CheckBox
+            type="radio"
+            name="delete-class"
+            label={`Delete ${label} only`}
+            checked={!withDescendants}
+            onChange={() => setWithDescendants(false)}
+          />
+          <CheckBox
+            type="radio"
+            name="delete-class"
+            label={`Delete ${label} and asserted descendant classes${describe(descendants)}`}
+            disabled={!known}
+            checked={withDescendants}
+            onChange={() => setWithDescendants(true)}
+            className={known ? "" : "cursor-not-allowed"}
+          />
+        </div>
+      )}
     </ModalFrame>
   )
 }

@@ -124,9 +124,11 @@ describe("DeleteClassDialog", () => {
     expect(onConfirm).toHaveBeenCalledExactlyOnceWith(false, [])
   })
 
-  test("a class without descendants shows no count", async () => {
-    render(dialog("Wine", async () => ({ iris: [], truncated: false })))
-    await expect.poll(() => all().disabled).toBe(false)
-    expect(screen.queryByText(/found/)).toBeNull()
+  test("a class without descendants leaves no choice, and Enter deletes it", async () => {
+    const onConfirm = vi.fn()
+    render(dialog("Wine", async () => ({ iris: [], truncated: false }), onConfirm))
+    await expect.poll(() => screen.queryByRole("radio")).toBeNull()
+    await userEvent.keyboard("{Enter}")
+    expect(onConfirm).toHaveBeenCalledExactlyOnceWith(false, [])
   })
 })

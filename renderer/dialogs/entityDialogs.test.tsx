@@ -1,4 +1,4 @@
-import { render, screen, waitFor } from "@testing-library/react"
+import { cleanup, render, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { expect, test, vi } from "vitest"
 import { answerRequests } from "../editor/model/answerRequests.ts"
@@ -110,6 +110,20 @@ test("an annotation property that was missing is the one that the text goes to",
   expect(onClose).not.toHaveBeenCalled()
   await userEvent.click(screen.getByRole("button", { name: "OK" }))
   expect(onAdd.mock.lastCall?.slice(0, 2)).toEqual(["http://x.org/p#definition", "Flat bread"])
+})
+
+test("an annotation is written without the mouse leaving the way: property, value, Enter", async () => {
+  const onAdd = vi.fn()
+  render(<AnnotationEditorDialog isOpen availableProperties={[]} onAdd={onAdd} onClose={vi.fn()} />)
+  await userEvent.click(screen.getByRole("option", { name: "owl:deprecated" }))
+  await userEvent.keyboard("true{Enter}")
+  expect(onAdd.mock.lastCall?.slice(1, 4)).toEqual(["true", "xsd:boolean", ""])
+  cleanup()
+
+  render(<AnnotationEditorDialog isOpen availableProperties={[]} onAdd={onAdd} onClose={vi.fn()} />)
+  await userEvent.click(screen.getByRole("option", { name: "rdfs:comment" }))
+  await userEvent.keyboard("Flat{Shift>}{Enter}{/Shift}bread{Tab}en{Enter}")
+  expect(onAdd.mock.lastCall?.slice(1, 4)).toEqual(["Flat\nbread", "xsd:string", "en"])
 })
 
 test("an annotation can point to a class that no tree has loaded", async () => {

@@ -2,6 +2,7 @@ import { ChangeIriDialog } from "../../dialogs/ChangeIriDialog.tsx"
 import { DeleteClassDialog } from "../../dialogs/DeleteClassDialog.tsx"
 import { mutationService } from "../../editing/mutationService.ts"
 import type { EntityKind } from "../../ontology/entityItem.ts"
+import { findNode } from "../../ontology/entityTree.ts"
 import { ClassSelectorDialog } from "../../pickers/ClassSelectorDialog.tsx"
 import { PropertyExpressionEditor } from "../../pickers/PropertyExpressionEditor.tsx"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
@@ -60,7 +61,8 @@ export const setParent: ScreenDialog<{ readonly id: string; readonly kind: Entit
 
 export const deleteClass: ScreenDialog<{ readonly iri: string; readonly label: string }> = {
   Dialog({ request: { iri, label }, onClose }) {
-    const { projectId, handleDeleteClasses } = useEditorScreen(model => ({
+    const { projectId, hasSubclasses, handleDeleteClasses } = useEditorScreen(model => ({
+      hasSubclasses: findNode(model.classHierarchy, iri)?.hasChildren !== false,
       projectId: model.currentProjectId,
       handleDeleteClasses: model.handleDeleteClasses,
     }))
@@ -68,6 +70,7 @@ export const deleteClass: ScreenDialog<{ readonly iri: string; readonly label: s
       <DeleteClassDialog
         isOpen
         label={label}
+        hasSubclasses={hasSubclasses}
         fetchDescendants={async () =>
           projectId ? mutationService.getDescendants(projectId, iri) : { iris: [], truncated: false }
         }

@@ -1,6 +1,7 @@
 import type { AnnotationLiteral } from "../../../../protocol/entities.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
+import { readField } from "../../../core/readField.ts"
 import type { AnnotationChange } from "../../../editing/combinedEdits.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { isTextLiteral } from "../../../entities/annotationRows.ts"
@@ -48,6 +49,9 @@ interface AnnotationGroup {
 
 export const annotationGroup: ScreenGroup<AnnotationGroup> = {
   operations: (_set, get) => {
+    /** By what a dialog was asked; without a literal the annotation is gone. */
+    const madeByOthers = new WeakMap<object, { readonly literal?: AnnotationLiteral }>()
+
     function selectedEntity(): AnnotatedEntity | null {
       const { currentProjectId, activeEditorTab, selectedInstance } = get()
       // There the class is selected too, but its individual is described.
@@ -66,12 +70,29 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
         await mutationService.changeAnnotation(request.projectId, entity.id, edit)
       } catch (error) {
         console.error("[Dashboard]", failure, error)
-        throw new Error(apiErrorText(error, `${failure} See console for details.`))
+        throw new Error(apiErrorText(error, `${failure} See console for details.`), { cause: error })
       }
       if (!request.isCurrent()) return
       const concerns = (property: string) =>
         edit.added?.property === property || edit.removed?.property === property
       if (concerns(RDFS_LABEL)) void refreshLabel(entity)
+    }
+
+    /** Changes what a dialog was opened for. When others did so meanwhile, its next try replaces what they made of it. */
+    async function replace(
+      dialog: object,
+      entity: AnnotatedEntity,
+      { removed, added }: AnnotationChange,
+      failure: string,
+    ): Promise<void> {
+      const now = madeByOthers.get(dialog)
+      try {
+        await change(entity, { removed: now ? now.literal : removed, added }, failure)
+      } catch (error) {
+        const found = readField(readField(readField(error, "cause"), "data"), "now")
+        if (found) madeByOthers.set(dialog, found)
+        throw error
+      }
     }
 
     /** Of several labels the server chooses the one by which trees name the entity. */
@@ -112,7 +133,7 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
           language.trim() === (removed.language ?? "") &&
           (isText ?? isTextLiteral(removed)) === isTextLiteral(removed)
         const added = { ...(keepsTags ? removed : tags(datatype, language, isText)), property, value }
-        await change(entity, { removed, added }, "Failed to update annotation.")
+        await replace(target, entity, { removed, added }, "Failed to update annotation.")
         notifyUser("Annotation updated successfully!")
       },
 
@@ -145,7 +166,7 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
         if (!target) return
         const note = property === RDFS_COMMENT ? firstComment(target) : undefined
         const added = { ...note, property, value }
-        await change({ id: target.id, kind }, { removed: note, added }, "Could not save note.")
+        await replace(target, { id: target.id, kind }, { removed: note, added }, "Could not save note.")
       },
     }
   },

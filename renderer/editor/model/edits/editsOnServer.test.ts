@@ -285,6 +285,22 @@ test("annotations keep their language, and edits go to the entity that the dialo
   expect(await literals()).toHaveLength(4)
 })
 
+test("what others have made of an annotation meanwhile is replaced by the second try", async () => {
+  const { model, select, details } = await openPizza()
+  select("Pizza")
+  const comment = { property: "http://www.w3.org/2000/01/rdf-schema#comment", value: "chat", language: "en" }
+  model().openEditAnnotationDialog(comment.property, comment.value, comment)
+  const { value: oldValue, ...tags } = comment
+  await mutationService.applyMutations(model().currentProjectId!, [
+    { type: "updateAnnotation", iri: iri("Pizza"), ...tags, oldValue, value: "gossip" },
+  ])
+  const save = () => model().handleAnnotationDialogEdit(comment.property, "talk", "xsd:string", "en")
+  await expect(save()).rejects.toThrow("It now says “gossip”.")
+  await save()
+  const { annotationLiterals = [] } = await details("Pizza")
+  expect(annotationLiterals.map(({ value }) => value).toSorted()).toEqual(["Pitsa", "Pizza", "chat", "talk"])
+})
+
 test("Save is offered after every kind of change, also in a file opened again", async () => {
   const { store, model, select } = await openPizza()
   expect(model().hasUnsavedChanges).toBe(false)

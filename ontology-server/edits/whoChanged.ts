@@ -1,0 +1,57 @@
+import { annotationRecord } from "../entities/annotationsOf.ts"
+import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
+import { Refusal } from "../Refusal.ts"
+import { outdated } from "../store/formerEntities.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { EditOp } from "./EditRule.ts"
+
+/** Of a long text so much tells what it is about. */
+const mostShown = 200
+
+/**
+ * Says in place of a refusal who has changed the annotation that an edit replaces, and what it says `now`: another try
+ * can replace that. Gives the same error when it is about something else, or when nobody knows.
+ */
+export function whoChanged(open: OpenOntology, { type, iri, ...op }: EditOp, error: unknown): unknown {
+  if (!(error instanceof Refusal && error.extra.outdated) || !/^(update|delete)Annotation$/.test(type))
+    return error
+  const property = open.names.expand(op.property)
+  let text: unknown = type === "updateAnnotation" ? op.oldValue : op.value
+  let by: string | undefined
+  for (const { set } of open.history.entries) {
+    const edits = set.parts
+      .flatMap(({ operations }) => operations)
+      .map(
+        ({ operationType, operationData }) => ({ ...operationData, type: operationType }) as Partial<EditOp>,
+      )
+      .filter(edit => edit.iri === iri && open.names.expand(edit.property ?? "") === property)
+    const change = edits.find(
+      edit =>
+        (edit.type === "updateAnnotation" ? edit.oldValue : edit.value) === text &&
+        edit.type !== "addAnnotation",
+    )
+    if (!change) continue
+    const successor =
+      change.type === "updateAnnotation" ? change : edits.find(edit => edit.type === "addAnnotation")
+    text = successor?.value
+    by = set.user.name
+  }
+  const stated = open.ontology.find("AnnotationAssertion", "subject", iri)
+  const now = property && typeof text === "string" ? chooseAnnotation(stated, property, text) : undefined
+  if (by === undefined || (text !== undefined && !now)) return error
+  if (!now)
+    return new Refusal("conflict", `${by} deleted this meanwhile. Confirm again to add it anew.`, {
+      ...outdated,
+      now: {},
+    })
+  const record = annotationRecord(now)
+  const shown = record.value.length > mostShown ? `${record.value.slice(0, mostShown)}…` : record.value
+  return new Refusal(
+    "conflict",
+    `${by} changed this meanwhile. It now says “${shown}”. Confirm again to replace that.`,
+    {
+      ...outdated,
+      now: { literal: record },
+    },
+  )
+}
