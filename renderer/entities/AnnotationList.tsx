@@ -55,7 +55,7 @@ export function AnnotationList({
             </div>
             <div className="flex min-w-0 items-start gap-2">
               <AnnotationValueText id={valueId} value={row.value} />
-              <span className="flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
+              <span className="flex shrink-0 shown-in-row">
                 {onEdit && !isUnnamedNode(row) && (
                   <IconButton
                     size="small"

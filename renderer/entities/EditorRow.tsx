@@ -47,8 +47,6 @@ interface EditorRowProps {
   readonly children: ReactNode
 }
 
-const shownOnHover = "flex opacity-0 group-focus-within:opacity-100 group-hover:opacity-100"
-
 /** A line in a section of an entity editor: a statement, with what can be done with it. */
 export function EditorRow({
   mark,
@@ -125,8 +123,8 @@ export function EditorRow({
           )}
         </div>
         <span className="flex h-6 shrink-0 items-center" onDoubleClick={event => event.stopPropagation()}>
-          <span className={isInferred ? "flex" : shownOnHover}>{explanation}</span>
-          <span className={shownOnHover}>
+          <span className={classNames("flex", !isInferred && "shown-in-row")}>{explanation}</span>
+          <span className="flex shown-in-row">
             <CopyIriButtons iri={iri} />
           </span>
           {canBeAnnotated && (
@@ -137,11 +135,11 @@ export function EditorRow({
               icon={<MessageSquareText size={13} />}
               pressed={isMarked}
               aria-expanded={areAnnotationsOpen}
-              className={isMarked ? "" : shownOnHover}
+              className={isMarked ? "" : "shown-in-row"}
               onClick={() => setAnnotationsOpen(!areAnnotationsOpen)}
             />
           )}
-          <span className={isRemoving ? "flex" : shownOnHover}>
+          <span className={classNames("flex", !isRemoving && "shown-in-row")}>
             {buttons}
             {edit && (
               <IconButton

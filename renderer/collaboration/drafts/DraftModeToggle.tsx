@@ -95,11 +95,11 @@ function ModeSwitch({
       >
         <span
           className={classNames(
-            "flex h-3.5 w-6 items-center rounded-full px-0.5",
+            "flex h-3.5 w-6 items-center rounded-full px-0.5 forced-colors:border",
             isOn ? "justify-end bg-success" : "bg-faint",
           )}
         >
-          <span className="size-2.5 rounded-full bg-surface" />
+          <span className="size-2.5 rounded-full bg-surface forced-colors:bg-[ButtonText]" />
         </span>
       </button>
     </Tooltip>

@@ -102,7 +102,7 @@ function ImportRow({ iri }: { readonly iri: string }) {
           </div>
           {tone === "error" && <p className="text-sm text-error">{detail}</p>}
         </div>
-        <span className="flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
+        <span className="flex shrink-0 shown-in-row">
           <IconButton
             size="small"
             label={`Edit import ${name}`}

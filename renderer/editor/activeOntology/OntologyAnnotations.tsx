@@ -74,7 +74,7 @@ function AnnotationCard({
           )}
         </div>
         {canEdit && (
-          <span className="flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
+          <span className="flex shrink-0 shown-in-row">
             <IconButton
               size="small"
               label={`Edit ${name}`}

@@ -156,7 +156,7 @@ function InstanceList({
             tooltip="Remove"
             shortcut="Delete"
             icon={<X size={13} />}
-            className="opacity-0 group-hover:opacity-100 group-aria-selected:opacity-100"
+            className="shown-in-row"
             onClick={event => {
               event.stopPropagation()
               void remove(instance)

@@ -119,7 +119,7 @@ export function AttachmentPicker({
                 icon={<X size={13} />}
                 disabled={disabled}
                 onClick={() => remove(file)}
-                className="absolute top-1 right-1 bg-raised opacity-0 group-focus-within:opacity-100 group-hover:opacity-100"
+                className="absolute top-1 right-1 bg-raised shown-in-row"
               />
             </li>
           ))}
