@@ -253,7 +253,7 @@ async function exportOf(page: Page): Promise<string> {
   return Buffer.concat(parts).toString()
 }
 
-test("the header's controls keep apart in every window, also in a draft with long names", async ({
+test("the header's controls keep apart and in their places in every window, also in a draft with long names", async ({
   team,
 }) => {
   const ontology = "<http://example.org/museum> a <http://www.w3.org/2002/07/owl#Ontology> ."
@@ -264,15 +264,23 @@ test("the header's controls keep apart in every window, also in a draft with lon
   )
   const toDraft = page.getByRole("button", { name: "Switch to Draft Mode" })
   const header = page.getByRole("banner").first()
+  const placesOfButtons = async () => {
+    const places = await header.getByRole("button").evaluateAll(buttons =>
+      buttons
+        .filter(({ ariaLabel }) => ariaLabel !== "Search ontology")
+        .map(button => button.getBoundingClientRect())
+        .map(({ left, right }) => ({ left, right })),
+    )
+    return places.filter(({ left, right }) => right > left)
+  }
   const expectFree = async () => {
     for (const width of [1920, 1440, 1280, 1100, 1024, 720]) {
       await page.setViewportSize({ width, height: 600 })
-      const places = await header
-        .getByRole("button")
-        .evaluateAll(buttons =>
-          buttons.map(button => button.getBoundingClientRect()).map(({ left, right }) => ({ left, right })),
-        )
-      const seen = places.filter(({ left, right }) => right > left)
+      const seen = await placesOfButtons()
+      for (const tab of ["Code View", "Entities"]) {
+        await page.getByRole("tab", { name: tab }).click()
+        expect(await placesOfButtons(), `${tab} at ${width} px`).toEqual(seen)
+      }
       for (const [index, { right }] of seen.entries())
         expect(right, `button ${index} at ${width} px`).toBeLessThanOrEqual(
           (seen[index + 1]?.left ?? width) + 1,

@@ -1,7 +1,7 @@
 import { mkdtemp, readdir, readFile, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { test as base, chromium, type Page } from "@playwright/test"
+import { type BrowserContextOptions, test as base, chromium, type Page } from "@playwright/test"
 import { findChromium } from "../chromium-shell/findChromium.ts"
 import { tokenFor, tokenSecret, writePeople } from "../ontology-server/testPeople.ts"
 import { passReleaseNotes } from "./passReleaseNotes.ts"
@@ -18,7 +18,7 @@ export interface Team {
   /** Holds the server's data. */
   readonly folder: string
   /** The page as somebody opens it in a browser of their own; one of the `people` is signed in already. */
-  openPage(path?: string, person?: string): Promise<Page>
+  openPage(path?: string, person?: string, device?: BrowserContextOptions): Promise<Page>
   /** Asks the server in somebody's name. */
   ask(person: string, method: string, path: string, body?: object): Promise<Response>
   /** Puts a text as a file into a new project that all members share; gives the ontology's id. */
@@ -72,8 +72,8 @@ export const test = base.extend<Fixtures>({
       server,
       folder,
       administratorPassword,
-      async openPage(path = "/", person) {
-        const context = await browser.newContext({ viewport: { width: 1280, height: 800 } })
+      async openPage(path = "/", person, device = { viewport: { width: 1280, height: 800 } }) {
+        const context = await browser.newContext(device)
         // Else a button that never comes would use up the time of the whole journey.
         context.setDefaultTimeout(15_000)
         // Nobody could answer the system's own dialog; without it the browser just downloads.

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react"
 
-/** The head of a screen: where the user is, and what can be done here. */
+/** The head of a screen: where the user is, and what can be done here. On a phone the actions have a line of their own. */
 export function ScreenHeader({
   leading,
   title,
@@ -15,15 +15,17 @@ export function ScreenHeader({
   readonly children: ReactNode
 }) {
   return (
-    <header className="flex shrink-0 items-center gap-3 border-b border-line bg-surface px-5 py-2.5">
+    <header className="flex shrink-0 items-center gap-3 border-b border-line bg-surface px-5 py-2.5 max-md:flex-wrap max-md:gap-y-2">
       {leading}
       <div className="min-w-0 flex-1">
         <h1 className="truncate text-lg font-semibold" title={title}>
           {title}
         </h1>
-        <div className="truncate text-sm text-faint">{subtitle}</div>
+        <div className="truncate text-sm text-faint max-md:whitespace-normal">{subtitle}</div>
       </div>
-      <div className="flex shrink-0 items-center gap-1.5">{children}</div>
+      <div className="flex shrink-0 items-center gap-1.5 max-md:w-full max-md:flex-wrap max-md:justify-between">
+        {children}
+      </div>
     </header>
   )
 }

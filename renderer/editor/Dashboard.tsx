@@ -66,7 +66,7 @@ function Frame() {
   return (
     <div inert={isInert} className="flex h-full flex-col overflow-hidden bg-canvas">
       <BackgroundLoadingBanner />
-      <header className="relative z-40 flex h-9 shrink-0 items-center gap-3 px-2">
+      <header className="relative z-40 flex min-h-9 shrink-0 items-center gap-3 px-2 max-md:flex-wrap max-md:gap-x-1 max-md:gap-y-0.5 max-md:py-1.5">
         <TopMenuBar />
         <ActionStrip />
       </header>

@@ -1,4 +1,4 @@
-import { act, render, screen, waitFor } from "@testing-library/react"
+import { act, cleanup, render, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { expect, test, vi } from "vitest"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
@@ -195,6 +195,15 @@ test("a tree is found as it was left, unless something else was selected meanwhi
   redraw({ entitiesTab: "ObjectProperties" })
   redraw({ place, selectedItem: pie })
   expect(screen.getByRole("tree").scrollTop).toBe(0)
+})
+
+test("the panel keeps the width that somebody gave it", async () => {
+  drawPanel()
+  screen.getByRole("separator").focus()
+  await userEvent.keyboard("{ArrowRight}")
+  cleanup()
+  drawPanel()
+  expect(screen.getByRole("separator").getAttribute("aria-valuenow")).toBe("336")
 })
 
 test("what was renamed stays in sight when it moves to its place among the others", () => {

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
 import type { PrefixMapping } from "../../protocol/routes/header.ts"
+import { localStore } from "../core/browserStorage.ts"
 import { shortenIri } from "../core/iriNames.ts"
 import { hasOntologyFocus, isDialogOpen } from "../editing/textFields.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
@@ -32,6 +33,7 @@ import { LoadMoreRow } from "./LoadMoreRow.tsx"
 import { useHierarchyRows } from "./useHierarchyRows.ts"
 import { useRowActions } from "./useRowActions.ts"
 
+const WIDTH_KEY = "kelvarin_tree_width"
 const noIds: readonly string[] = []
 const noLoading: ReadonlySet<string> = new Set()
 const noPrefixes: readonly PrefixMapping[] = []
@@ -58,7 +60,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
   const look = entityKindLooks[kind]
   const isInferredView = viewMode === "inferred"
 
-  const [width, setWidth] = useState(320)
+  const [width, setWidth] = useState(() => Number(localStore.get(WIDTH_KEY)) || 320)
   const { select, check, actions, chosenKey, dragged, menu, closeMenu, rename, presence } =
     useRowActions(props)
 
@@ -255,7 +257,10 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
           size={width}
           min={280}
           max={720}
-          onResize={setWidth}
+          onResize={width => {
+            setWidth(width)
+            localStore.set(WIDTH_KEY, String(width))
+          }}
           className="hidden md:block"
         />
       )}

@@ -33,7 +33,7 @@ export function LibraryGridView({
       view="grid"
       heights={{ grid: 124, list: 45 }}
       maxColumns={4}
-      className="-mr-5 pr-2.5"
+      className="-mr-5 pr-2.5 pointer-coarse:pr-5"
       revealedKey={revealedKey}
     />
   )

@@ -40,7 +40,7 @@ export function LibraryHeader({
       {usage && <StorageMeter {...usage} />}
       <span title={canUpload ? "Create a new ontology file" : "Viewers cannot create files"}>
         <Button icon={<FilePlus size={15} />} disabled={!canUpload} onClick={onNewFile}>
-          New File
+          <span className="max-sm:sr-only">New File</span>
         </Button>
       </span>
       {onOpenEditor && (
@@ -60,7 +60,7 @@ export function LibraryHeader({
         onClick={() => onFeedback("feature", "Connect to the internet to submit a feature request.")}
       />
       <UploadButton look="primary" canUpload={canUpload} isUploading={isUploading} onFiles={onFiles}>
-        {isUploading ? "Uploading..." : "Upload File"}
+        <span className="max-sm:sr-only">{isUploading ? "Uploading..." : "Upload File"}</span>
       </UploadButton>
     </ScreenHeader>
   )

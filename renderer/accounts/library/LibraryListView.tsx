@@ -14,10 +14,14 @@ import {
   type LibraryFileProps,
 } from "./LibraryFileParts.tsx"
 
-/** Narrow windows lose who has uploaded a file, not its name. */
+/** Narrow windows lose who has uploaded a file, phones its size and date too, never its name. */
 const columns =
-  "grid grid-cols-[minmax(0,1fr)_84px_104px_136px] md:grid-cols-[minmax(0,1fr)_84px_140px_104px_136px] items-center gap-3 px-3"
-const onlyInWide = "max-md:hidden"
+  "grid grid-cols-[minmax(0,1fr)_136px] sm:grid-cols-[minmax(0,1fr)_84px_104px_136px] md:grid-cols-[minmax(0,1fr)_84px_140px_104px_136px] items-center gap-3 px-3"
+const places: Readonly<Record<string, string>> = {
+  Size: "max-sm:hidden",
+  "Uploaded By": "max-md:hidden",
+  Date: "max-sm:hidden",
+}
 
 export function LibraryListView({
   files,
@@ -36,11 +40,7 @@ export function LibraryListView({
       <div className="shrink-0 overflow-hidden border-b border-line [scrollbar-gutter:stable]">
         <div role="row" className={classNames(columns, "h-8 text-sm font-medium text-faint")}>
           {["Name", "Size", "Uploaded By", "Date", "Actions"].map(name => (
-            <span
-              key={name}
-              role="columnheader"
-              className={classNames("last:text-right", name === "Uploaded By" && onlyInWide)}
-            >
+            <span key={name} role="columnheader" className={classNames("last:text-right", places[name])}>
               {name}
             </span>
           ))}
@@ -97,13 +97,13 @@ const FileRow = memo(function FileRow(props: LibraryFileProps) {
           )}
         </div>
       </div>
-      <span role="cell" className="text-sm text-muted tabular-nums">
+      <span role="cell" className={classNames("text-sm text-muted tabular-nums", places.Size)}>
         {formatFileSize(file.size)}
       </span>
-      <span role="cell" className={classNames("truncate text-sm text-muted", onlyInWide)}>
+      <span role="cell" className={classNames("truncate text-sm text-muted", places["Uploaded By"])}>
         {file.uploadedBy}
       </span>
-      <span role="cell" className="text-sm text-muted">
+      <span role="cell" className={classNames("text-sm text-muted", places.Date)}>
         {formatFileDate(file.uploadedAt)}
       </span>
       <div role="cell" className="flex items-center justify-end gap-1">

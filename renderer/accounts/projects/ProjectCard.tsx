@@ -47,7 +47,7 @@ export const ProjectCard = memo(function ProjectCard({
           : "hover:border-line-strong has-[[data-open]:active]:bg-hover has-[[data-open]:focus-visible]:outline-2 has-[[data-open]:focus-visible]:outline-accent",
       )}
     >
-      <div className={classNames("flex min-w-0 items-center gap-2.5", isRow ? "w-2/5" : "pr-7")}>
+      <div className={classNames("flex min-w-0 items-center gap-2.5", isRow ? "w-2/5 max-sm:w-3/5" : "pr-7")}>
         <span
           className={classNames(
             "flex size-7 shrink-0 items-center justify-center rounded",
@@ -77,7 +77,12 @@ export const ProjectCard = memo(function ProjectCard({
       >
         {project.description || "No description"}
       </p>
-      <p className={classNames("text-sm whitespace-nowrap text-faint tabular-nums", !isRow && "mt-auto")}>
+      <p
+        className={classNames(
+          "text-sm whitespace-nowrap text-faint tabular-nums",
+          isRow ? "max-sm:hidden" : "mt-auto",
+        )}
+      >
         {projectFacts(project)}
       </p>
       <MenuButton

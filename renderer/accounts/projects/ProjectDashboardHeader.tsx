@@ -86,7 +86,7 @@ export function ProjectDashboardHeader({
           title="Create New Project"
           onClick={onCreateProject}
         >
-          New Project
+          <span className="max-sm:sr-only">New Project</span>
         </Button>
       )}
       {!isDesktopApp() && (

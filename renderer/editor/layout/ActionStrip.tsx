@@ -37,7 +37,7 @@ export function ActionStrip() {
         <Badge
           title={hasEdits ? `${activeFileName} has unsaved changes` : activeFileName}
           // Among the controls of a team there is no room for it in a narrow window.
-          className={classNames("min-w-0 shrink!", !isDesktopApp() && "max-lg:hidden")}
+          className={classNames("min-w-0 shrink!", !isDesktopApp() && "md:max-lg:hidden")}
         >
           <span aria-hidden className="relative shrink-0">
             <FileText size={13} />

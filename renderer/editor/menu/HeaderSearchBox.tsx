@@ -13,10 +13,10 @@ export function HeaderSearchBox() {
   const { searchOntology } = editorCommands
   const [key = ""] = searchOntology.keys
   const isOffered = useEditorScreen(searchOntology.isOffered)
-  if (!isOffered) return null
   const open = (seed?: string) => store.getState().openEntitySearch(seed)
   return (
-    <>
+    // Tabs without it keep its place, so that the header stays as it is.
+    <div className="contents" style={{ visibility: isOffered ? "visible" : "hidden" }}>
       {/* Elsewhere it shares the header with what concerns drafts. */}
       <div
         className={classNames(
@@ -54,6 +54,6 @@ export function HeaderSearchBox() {
         icon={<searchOntology.icon size={15} />}
         onClick={() => open()}
       />
-    </>
+    </div>
   )
 }

@@ -4,7 +4,10 @@ import { MenuSurface } from "../../ui/Menu.tsx"
 /** The drop-down of a menu title. */
 export function MenuPanel({ label, children }: { readonly label: string; readonly children: ReactNode }) {
   return (
-    <MenuSurface aria-label={label} className="kelvarin-top-menu-dropdown top-full left-0 mt-0.5 min-w-60">
+    <MenuSurface
+      aria-label={label}
+      className="kelvarin-top-menu-dropdown top-full left-0 mt-0.5 min-w-60 max-md:right-0"
+    >
       {children}
     </MenuSurface>
   )

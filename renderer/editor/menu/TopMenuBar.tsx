@@ -106,49 +106,56 @@ export function TopMenuBar() {
   }
 
   return (
-    <div ref={bar} onKeyDown={onKeyDown} className="flex flex-1 items-center gap-0.5">
-      <AppLogo size={20} className="mr-1.5" />
-      {menus.map(({ title, Menu }) => (
-        <div key={title} className="relative">
-          <button
-            type="button"
-            aria-haspopup="menu"
-            aria-expanded={openMenu === title}
-            onClick={event => {
-              entersMenu.current = event.detail === 0
-              press(title)
-            }}
-            onPointerEnter={() => {
-              if (!openMenu || openMenu === title) return
-              press(title)
-              slidTo.current = title
-            }}
-            className={classNames(
-              "kelvarin-top-menu-button h-6 rounded px-2 select-none",
-              openMenu === title ? "bg-accent-tint text-ink" : "text-muted hover:bg-hover hover:text-ink",
+    <div
+      ref={bar}
+      onKeyDown={onKeyDown}
+      className="flex flex-1 items-center gap-2 max-[90rem]:gap-0 max-md:contents"
+    >
+      {/* On a phone the menus fill a line, and each opens over its whole width. */}
+      <div className="flex items-center gap-0.5 max-md:relative max-md:w-full max-md:justify-between">
+        <AppLogo size={20} className="mr-1.5 max-md:hidden" />
+        {menus.map(({ title, Menu }) => (
+          <div key={title} className="md:relative">
+            <button
+              type="button"
+              aria-haspopup="menu"
+              aria-expanded={openMenu === title}
+              onClick={event => {
+                entersMenu.current = event.detail === 0
+                press(title)
+              }}
+              onPointerEnter={() => {
+                if (!openMenu || openMenu === title) return
+                press(title)
+                slidTo.current = title
+              }}
+              className={classNames(
+                "kelvarin-top-menu-button h-6 rounded px-2 select-none max-md:px-1.5",
+                openMenu === title ? "bg-accent-tint text-ink" : "text-muted hover:bg-hover hover:text-ink",
+              )}
+            >
+              {title}
+              {title === "Tools" && hasPluginUpdates && (
+                <span
+                  role="img"
+                  title="Plugin updates available"
+                  aria-label="Plugin updates available"
+                  className="ml-1 inline-block size-1.5 animate-pulse rounded-full bg-accent align-middle"
+                />
+              )}
+            </button>
+            {openMenu === title && (
+              <Menu close={close} panels={panels} setPanels={setPanels} undoMenu={undoMenu} />
             )}
-          >
-            {title}
-            {title === "Tools" && hasPluginUpdates && (
-              <span
-                role="img"
-                title="Plugin updates available"
-                aria-label="Plugin updates available"
-                className="ml-1 inline-block size-1.5 animate-pulse rounded-full bg-accent align-middle"
-              />
-            )}
-          </button>
-          {openMenu === title && (
-            <Menu close={close} panels={panels} setPanels={setPanels} undoMenu={undoMenu} />
-          )}
-        </div>
-      ))}
-      {/* What comes and goes stands first, and the search field keeps its place. */}
+          </div>
+        ))}
+      </div>
+      <HeaderSearchBox />
+      {/* What comes and goes stands in the free middle of the header, so that nothing else moves. */}
       <div className="flex flex-1 items-center justify-end gap-2 max-[90rem]:gap-0">
         <UndoStatusIndicator menu={undoMenu} />
         <ImportQueueStats />
         <DraftControls />
-        <HeaderSearchBox />
       </div>
     </div>
   )
