@@ -3,7 +3,6 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { test as base, expect, type Locator, type Page } from "@playwright/test"
 import { launchDesktop, type RunningDesktop } from "../chromium-shell/testInterface.ts"
-import { passReleaseNotes } from "./passReleaseNotes.ts"
 import { type Server, startServer } from "./startServer.ts"
 
 export type { Server }
@@ -48,7 +47,6 @@ export const test = base.extend<Fixtures>({
   },
   window: async ({ desktop }, use) => {
     const window = await desktop.page(pageAddress())
-    await passReleaseNotes(window)
     await window.setViewportSize({ width: 1280, height: 800 })
     await use(window)
   },

@@ -4,7 +4,6 @@ import { join } from "node:path"
 import { type BrowserContextOptions, test as base, chromium, type Page } from "@playwright/test"
 import { findChromium } from "../chromium-shell/findChromium.ts"
 import { tokenFor, tokenSecret, writePeople } from "../ontology-server/testPeople.ts"
-import { passReleaseNotes } from "./passReleaseNotes.ts"
 import { type Server, startServer } from "./startServer.ts"
 
 export { expect } from "@playwright/test"
@@ -84,7 +83,6 @@ export const test = base.extend<Fixtures>({
             tokenFor(person, tokenSecret, 0, "lab", people[person]),
           )
         const page = await context.newPage()
-        await passReleaseNotes(page)
         await page.goto(server.address + path)
         return page
       },

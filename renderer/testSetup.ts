@@ -1,6 +1,5 @@
 import { cleanup, configure } from "@testing-library/react"
-import { afterEach, beforeEach } from "vitest"
-import packageDescription from "../package.json" with { type: "json" }
+import { afterEach } from "vitest"
 import "./ui/inputMethod.ts"
 
 // A busy machine takes its time.
@@ -20,9 +19,6 @@ Blob.prototype.arrayBuffer ??= function (this: Blob) {
 Element.prototype.scrollIntoView ??= () => {}
 Element.prototype.scrollBy ??= () => {}
 Document.prototype.elementFromPoint ??= () => null
-
-// The notes of a new version would stand before everything else.
-beforeEach(() => localStorage.setItem("kelvarin_release_notes_seen", packageDescription.version))
 
 afterEach(() => {
   cleanup()

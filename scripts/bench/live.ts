@@ -6,7 +6,6 @@ import { type Browser, chromium, type Page } from "@playwright/test"
 import { Client, type StompHeaders } from "@stomp/stompjs"
 import SockJS from "sockjs-client"
 import { findChromium } from "../../chromium-shell/findChromium.ts"
-import { passReleaseNotes } from "../../e2e/passReleaseNotes.ts"
 import servePage from "../../e2e/servePage.ts"
 import { startServer } from "../../e2e/startServer.ts"
 import { randomNumbers } from "../../ontology-server/randomNumbers.ts"
@@ -201,7 +200,6 @@ async function openPages(browser: Browser, address: string): Promise<readonly Pa
       tokenFor(person, tokenSecret, 0, "lab"),
     )
     const page = await context.newPage()
-    await passReleaseNotes(page)
     await page.goto(`${address}/projects/Bench/files/large.ttl`)
     await page.getByRole("treeitem").nth(1).click()
     for (let level = 0; level < 4; level++) {

@@ -3,7 +3,6 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "@playwright/test"
 import { launchDesktop } from "../../chromium-shell/testInterface.ts"
-import { passReleaseNotes } from "../../e2e/passReleaseNotes.ts"
 import servePage from "../../e2e/servePage.ts"
 import { startServer } from "../../e2e/startServer.ts"
 import type { Measurement } from "../bench.ts"
@@ -40,7 +39,6 @@ export async function measure(): Promise<Measurement[]> {
     await server.request(`/api/ontology/warm/${pid}?timeoutMs=300000`, {})
 
     const page = await desktop.page(address)
-    await passReleaseNotes(page)
     await page.setViewportSize({ width: 1280, height: 800 })
     await page.addInitScript(
       settings => Object.assign(window, { __KELVARIN_CONFIG__: settings }),

@@ -9,12 +9,18 @@ function start() {
   return store
 }
 
-test("the notes of a version open until they were closed once", async () => {
-  localStorage.clear()
-  const { getState } = start()
-  await expect.poll(() => getState().dialogs.releaseNotes).toBeDefined()
-  getState().markReleaseNotesSeen()
-  const next = start()
-  await expect.poll(() => next.getState().appVersion).not.toBe("")
-  expect(next.getState().dialogs.releaseNotes).toBeUndefined()
+test("whoever knew an earlier version sees the notes of the new one until they were closed; a newcomer sees none", async () => {
+  const openEditor = async () => {
+    const { getState } = start()
+    await expect.poll(() => getState().appVersion).not.toBe("")
+    return { ...getState(), hasNotes: getState().dialogs.releaseNotes !== undefined }
+  }
+  expect((await openEditor()).hasNotes).toBe(false)
+  expect((await openEditor()).hasNotes).toBe(false)
+  localStorage.setItem("kelvarin_release_notes_seen", "0.9.0")
+  expect((await openEditor()).hasNotes).toBe(true)
+  const { hasNotes, markReleaseNotesSeen } = await openEditor()
+  expect(hasNotes).toBe(true)
+  markReleaseNotesSeen()
+  expect((await openEditor()).hasNotes).toBe(false)
 })

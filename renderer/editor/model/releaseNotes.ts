@@ -13,7 +13,7 @@ interface ReleaseNotesGroup {
 
 const storageKey = "kelvarin_release_notes_seen"
 
-/** Each version shows its notes once. */
+/** Whoever comes with a new version sees its notes once. */
 export const releaseNotesGroup: ScreenGroup<ReleaseNotesGroup> = {
   ofScreen: { appVersion: "" },
   operations: (_set, get) => ({
@@ -30,8 +30,10 @@ export const releaseNotesGroup: ScreenGroup<ReleaseNotesGroup> = {
           .then(({ getAppVersion }) => getAppVersion())
           .then(appVersion => {
             store.setState({ appVersion })
-            if (appVersion && appVersion !== localStore.get(storageKey))
-              store.getState().openDialog("releaseNotes")
+            const seen = localStore.get(storageKey)
+            // To somebody who begins here everything is new.
+            if (!seen) store.getState().markReleaseNotesSeen()
+            else if (appVersion && appVersion !== seen) store.getState().openDialog("releaseNotes")
           })
           .catch(error => console.warn("[Dashboard] No version, no release notes:", error))
       },
