@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { notificationService } from "../core/notificationService.ts"
+import { noteSaving } from "../editing/typedAhead.ts"
 
 interface Submission {
   readonly isRunning: boolean
@@ -37,6 +38,7 @@ export function useSubmission(onDone: () => void): Submission {
       const result = action()
       if (!(result instanceof Promise)) return onDone()
       setRunning(true)
+      noteSaving(result)
       result.then(
         () => isShown.current && onDone(),
         error => {

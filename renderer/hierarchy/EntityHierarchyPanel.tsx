@@ -4,6 +4,7 @@ import type { PrefixMapping } from "../../protocol/routes/header.ts"
 import { localStore } from "../core/browserStorage.ts"
 import { shortenIri } from "../core/iriNames.ts"
 import { hasOntologyFocus, isDialogOpen } from "../editing/textFields.ts"
+import { typeAhead } from "../editing/typedAhead.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
 import {
   type HierarchyNode,
@@ -94,9 +95,9 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const mode = hierarchyViews.find(({ key }) => key === event.key.toUpperCase())?.mode
     if (mode && !takesLetters(event.target)) props.onViewModeChange?.(mode)
-    if (hideToolbarActions || !hasOntologyFocus()) return
+    if (hideToolbarActions) return
     const command = commandOfKey(commandsOf(kind), event, contextOf())
-    if (!command) return
+    if (!command || typeAhead(event) || !hasOntologyFocus()) return
     event.preventDefault()
     run(command)
   })

@@ -1,4 +1,5 @@
 import { hasOntologyFocus, isDialogOpen } from "../../editing/textFields.ts"
+import { typeAhead } from "../../editing/typedAhead.ts"
 import { commandOfKey } from "../../ui/command.ts"
 import { type EditorCommand, editorCommands } from "./commands.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
@@ -20,7 +21,8 @@ export const shortcutGroup: ScreenGroup = {
           const command = commandOfKey(commands, event, store.getState())
           // The browser would save the page.
           if (isSaveKey(event)) event.preventDefault()
-          if (!command || isDialogOpen() || !(command.worksInFields || hasOntologyFocus())) return
+          if (!command || typeAhead(event) || isDialogOpen()) return
+          if (!command.worksInFields && !hasOntologyFocus()) return
           event.preventDefault()
           command.run(store.getState())
         }

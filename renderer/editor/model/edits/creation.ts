@@ -101,7 +101,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
         ...(parentIri && habits.expandsParent && expanding(model, parentIri)),
       }))
       if (!isShown) return
-      get().showEdited(kind, { id: iri, label: name })
+      get().showEdited(kind)
       if (habits.selectsNew && get().entitiesTab === kind)
         set({ selectedItem: { id: iri, label: name, parentIri: parentIri ?? null } })
       notifyUser(entity.notice)

@@ -90,7 +90,7 @@ test("what is edited in the inferred view shows in the asserted one", async () =
   store.setState({ selectedItem: { id: iri("Margherita"), label: "Margherita" } })
   model().handleAddItem("subclass")
   await model().createEntityFromDialog("Vegan")
-  expect([mode(), model().selectedItem?.label]).toEqual(["asserted", "Vegan"])
+  expect([mode(), model().selectedItem?.label]).toEqual(["asserted", "Margherita"])
   await expect.poll(() => tree()).toContain("Pizza(Margherita(Vegan))")
   await expect.poll(() => model().expandedNodes).toContain(iri("Margherita"))
 
@@ -107,10 +107,7 @@ test("what is edited in the inferred view shows in the asserted one", async () =
   store.setState({ entitiesTab: "ObjectProperties" })
   asInferred()
   await model().createObjectPropertyFromDialog("eats")
-  expect([model().hierarchyViewModes.ObjectProperties, model().selectedItem?.label]).toEqual([
-    "asserted",
-    "eats",
-  ])
+  expect([model().hierarchyViewModes.ObjectProperties, model().selectedItem]).toEqual(["asserted", null])
 })
 
 test("a class dragged from one of its parents keeps the other, and never goes below itself", async () => {

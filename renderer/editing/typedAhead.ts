@@ -1,0 +1,116 @@
+import { isDialogOpen, isTextField } from "./textFields.ts"
+
+/**
+ * People type faster than a server answers. A command that is pressed while a dialog saves begins as soon as that has
+ * closed, and what is typed behind it belongs to the command, never to the page below.
+ */
+
+interface Waiting {
+  readonly command: KeyboardEvent
+  /** Takes what is typed, with whatever input method. */
+  readonly field: HTMLInputElement
+  isConfirmed: boolean
+}
+
+const waiting: Waiting[] = []
+const closings = new MutationObserver(goOn)
+let savingDialogs = 0
+let isComposing = false
+/** Where the dialog that has closed gave the focus back to; React then returns it to the field that had it before. */
+let home: HTMLElement | undefined
+let rest: ReturnType<typeof setTimeout> | undefined
+
+/** After so long nobody types on without having seen why a dialog has not closed. */
+const TYPING_PAUSE = 500
+
+export function isDialogSaving(): boolean {
+  return savingDialogs > 0
+}
+
+/** For a dialog that stays until something is saved. */
+export function noteSaving(result: Promise<unknown>): void {
+  savingDialogs++
+  const end = () => {
+    savingDialogs--
+    awaitRest()
+  }
+  result.then(end, end)
+}
+
+/** Keeps a command for later while a dialog saves; otherwise it is the caller's to run. */
+export function typeAhead(command: KeyboardEvent): boolean {
+  if (!isDialogSaving() && !isTypingAhead()) return false
+  command.preventDefault()
+  if (command.repeat) return true
+  const field = document.createElement("input")
+  field.className = "sr-only"
+  field.ariaLabel = "Saving…"
+  const entry: Waiting = { command, field, isConfirmed: false }
+  field.addEventListener("keydown", event => onKeyDown(event, entry))
+  field.addEventListener("focusout", ({ relatedTarget }) => {
+    if (relatedTarget instanceof HTMLElement) home = relatedTarget
+  })
+  field.addEventListener("compositionstart", () => {
+    isComposing = true
+  })
+  field.addEventListener("compositionend", () => {
+    isComposing = false
+    goOn()
+  })
+  waiting.push(entry)
+  closings.observe(document.body, { childList: true })
+  document.body.append(field)
+  field.focus()
+  return true
+}
+
+function isTypingAhead(): boolean {
+  return waiting.some(({ field }) => field === document.activeElement)
+}
+
+function onKeyDown(event: KeyboardEvent, entry: Waiting): void {
+  awaitRest()
+  if (!["Enter", "Tab", "Escape"].includes(event.key)) return
+  event.preventDefault()
+  event.stopPropagation()
+  // What follows is meant for another field.
+  entry.field.readOnly = true
+  entry.isConfirmed = event.key === "Enter"
+  if (event.key === "Escape") waiting.splice(waiting.indexOf(entry), 1)
+}
+
+/** A dialog that could not save gets the keyboard back. */
+function awaitRest(): void {
+  clearTimeout(rest)
+  rest = setTimeout(() => {
+    if (isDialogSaving() || !isTypingAhead()) return
+    const dialog = [...document.querySelectorAll<HTMLElement>("[aria-modal=true]")].at(-1)
+    const field = dialog?.querySelector<HTMLElement>("input, textarea") ?? dialog
+    field?.focus()
+  }, TYPING_PAUSE)
+}
+
+async function goOn(): Promise<void> {
+  if (isDialogOpen() || isComposing) return
+  if (isTypingAhead()) home?.focus()
+  const next = waiting.shift()
+  if (!next) return closings.disconnect()
+  const { command, field, isConfirmed } = next
+  field.remove()
+  pressKey(command)
+  // The dialog is drawn by then, and no key has come in between.
+  await null
+  const asked = document.activeElement
+  if (isTextField(asked)) {
+    document.execCommand("insertText", false, field.value)
+    if (isConfirmed && pressKey({ key: "Enter", bubbles: true, cancelable: true }))
+      asked.closest("form")?.querySelector<HTMLElement>("[type=submit]")?.click()
+  }
+  waiting.at(-1)?.field.focus()
+  await goOn()
+}
+
+/** False when somebody has taken the key. */
+function pressKey(key: KeyboardEventInit): boolean {
+  return (document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent("keydown", key))
+}
