@@ -1,5 +1,6 @@
 import type { FoundRows } from "../../protocol/routes/assistant.ts"
 import type { SparqlResult, SparqlTerm } from "../../protocol/routes/sparql.ts"
+import type { Ontology } from "../owl/Ontology.ts"
 import { Refusal } from "../Refusal.ts"
 import type { SparqlQueries } from "../sparql/SparqlQueries.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -7,10 +8,11 @@ import type { OpenOntology } from "../store/OpenOntology.ts"
 const mostRows = 200
 const longest = 5_000
 
-/** One question for rows, which never leaves this server. */
+/** One question for rows, which never leaves this server. `beside` are further ontologies that it is about. */
 export async function askSparql(
   sparql: SparqlQueries,
   open: OpenOntology,
+  beside: readonly Ontology[],
   query: string,
   signal: AbortSignal,
 ): Promise<FoundRows> {
@@ -19,7 +21,7 @@ export async function askSparql(
   if (form.toLowerCase() !== "select") throw new Refusal("invalid", "Only SELECT queries are answered.")
   if (/\bservice\b/i.test(bare))
     throw new Refusal("invalid", "Other servers are not asked: leave SERVICE out.")
-  const answer = await sparql.ask(open, { query, isComplete: false, limit: longest, signal })
+  const answer = await sparql.ask(open, { query, beside, isComplete: false, limit: longest, signal })
   const result: SparqlResult = JSON.parse(Buffer.from(answer).toString())
   if (result.kind !== "table") throw new Refusal("invalid", "Only SELECT queries are answered.")
   const { columns, rows, truncated } = result

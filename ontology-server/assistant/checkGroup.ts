@@ -44,7 +44,9 @@ const rulesForEdits: readonly Rule<{ readonly edits: readonly ProposedEdit[]; re
     ({ edits, text }) => {
       const wrong = edits.find(({ range: { startLine, lineCount } }) => {
         const isWhole = Number.isInteger(startLine) && Number.isInteger(lineCount)
-        return !isWhole || startLine < 0 || lineCount < 0 || startLine + lineCount > text.lineCount
+        // Whatever is inserted behind the last line comes to the end.
+        const isBehind = lineCount > 0 && startLine + lineCount > text.lineCount
+        return !isWhole || startLine < 0 || lineCount < 0 || isBehind
       })
       return (
         wrong &&

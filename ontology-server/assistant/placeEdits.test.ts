@@ -28,14 +28,14 @@ test.each<[OntologyFormat, string]>([
   const text = await KeptText.of(new SourceText(Buffer.from(source), 1), format)
   const expected = { added: [declared, below], removed: [] }
   let count = 0
-  for (let startLine = 0; startLine <= text.lineCount; startLine++) {
+  for (let startLine = 0; startLine <= text.lineCount + 2; startLine++) {
     const range = { startLine, lineCount: 0 }
     const { edits } = placeEdits(text, [{ targetPath: format, range, originalText: "", newText }], ontology)
     // Nothing but the head of the text takes no statement.
     const changes = await readEdits(text, edits, ontology, format).catch(() => undefined)
-    if (!changes) continue
+    if (!changes && startLine < text.lineCount) continue
     // A list of RDF/XML has one more member then.
-    if (format === "rdfxml" && changes.removed.length > 0) continue
+    if (format === "rdfxml" && changes?.removed.length) continue
     expect(changes, `line ${startLine + 1}`).toEqual(expected)
     count++
   }

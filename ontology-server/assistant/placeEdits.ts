@@ -28,11 +28,16 @@ interface PlacedEdits {
 export function placeEdits(text: KeptText, edits: readonly ProposedEdit[], now: Ontology): PlacedEdits {
   const checks: ProposalCheck[] = []
   const replacing = edits.filter(({ range }) => range.lineCount > 0)
-  const placed = edits.map(({ range: { startLine, lineCount }, newText }): PlacedEdit => {
-    const at = text.startOf(startLine)
-    const removed = text.lines(startLine, lineCount)
+  const placed = edits.map(({ range, newText }): PlacedEdit => {
+    const { lineCount } = range
     const ends = newText === "" || newText.endsWith("\n") ? newText : `${newText}\n`
-    if (lineCount > 0) return { at, removed, added: ends, startLine, lineCount, newText }
+    if (lineCount > 0) {
+      const removed = text.lines(range.startLine, lineCount)
+      return { at: text.startOf(range.startLine), removed, added: ends, ...range, newText }
+    }
+    const removed = ""
+    const at = Math.min(text.startOf(range.startLine), endOf(text))
+    const startLine = text.lineAt(at)
     const block = text.blocks?.blocksAbout({ start: at, end: at }, now)[0]
     if (
       !block ||
@@ -53,11 +58,10 @@ export function placeEdits(text: KeptText, edits: readonly ProposedEdit[], now: 
     })
     // Something else may begin on the line where the statement ends.
     const place = sibling || isFree(text, block.end, line, now) ? text.startOf(line) : block.end
-    const before = place === block.end ? "\n" : ""
     return {
       at: place,
       removed,
-      added: before + withLineBefore(text, place, ends),
+      added: withLineBefore(text, place, ends),
       startLine: line,
       lineCount,
       newText,
@@ -66,9 +70,24 @@ export function placeEdits(text: KeptText, edits: readonly ProposedEdit[], now: 
   return { edits: placed.toSorted((one, other) => one.at - other.at), checks }
 }
 
-/** The last line of a text may have no end. */
+/** What is put behind something else on its line gets a line of its own. */
 function withLineBefore({ bytes }: KeptText, at: number, added: string): string {
-  return at === bytes.length && at > 0 && bytes[at - 1] !== 10 ? `\n${added}` : added
+  return at > 0 && bytes[at - 1] !== 10 ? `\n${added}` : added
+}
+
+/** What closes a text, with all that may stand behind it. */
+const closings: Readonly<Partial<Record<OntologyFormat, RegExp>>> = {
+  functional: /\)[^\S\n]*(?:#.*)?(?:\n[^\S\n]*(?:#.*)?)*$/,
+  rdfxml: /<\/[^<>]*>\s*(?:<!--[^<>]*-->\s*)*$/,
+  owlxml: /<\/[^<>]*>\s*(?:<!--[^<>]*-->\s*)*$/,
+}
+const longestClosing = 10_000
+
+/** Behind this place a text takes no more statements. */
+function endOf({ bytes, format }: KeptText): number {
+  const start = Math.max(bytes.length - longestClosing, 0)
+  const closing = closings[format]?.exec(bytes.toString("latin1", start))
+  return closing ? start + closing.index : bytes.length
 }
 
 /** Whether nothing but space and comments stands from a place up to a line. */

@@ -6,6 +6,7 @@ import { entityKinds, type Ontology } from "../owl/Ontology.ts"
 import { functionalWriter } from "../owl/writeFunctional.ts"
 import { Refusal } from "../Refusal.ts"
 import { localName } from "../store/EntityIndex.ts"
+import type { EntityNames } from "../store/EntityNames.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { diagnose } from "./diagnose.ts"
 import { formatNamed } from "./formatNamed.ts"
@@ -20,6 +21,13 @@ export interface Context {
   readonly textIn: (format: OntologyFormat) => Promise<KeptText>
   /** In which statements are read, since the answer will be written in it. */
   readonly format: OntologyFormat
+  /** Their axioms are read, too, when the question is about the whole project. */
+  readonly otherFiles?: readonly ProjectFile[]
+}
+
+export interface ProjectFile {
+  readonly name: string
+  readonly open: OpenOntology
 }
 
 /** Nobody reads more of them, and there may be ten thousands. */
@@ -54,10 +62,25 @@ async function itemsFor(
     return Object.hasOwn(guidance, topic) ? [{ target: value, text: guidance[topic]! }] : []
   }
   if (type === "range") return linesAt(context, value)
-  const iri = iriOf(context.open, value)
-  if (iri === undefined) return []
-  if (type === "statement" && kind === "definitions") return statementsAbout(context, value, iri)
-  return axiomsOn(context.open, value, iri, kind === "references")
+  const { open, otherFiles = [] } = context
+  const iri = iriOf(open, value)
+  const areOthers = kind === "references"
+  const axiomsIn = axiomReader(open.names.short, value, areOthers)
+  const elsewhere = otherFiles.flatMap(file =>
+    axiomsIn(
+      file.open.ontology,
+      file.open.names,
+      iri ?? iriOf(file.open, value),
+      `In the file “${file.name}”`,
+    ),
+  )
+  if (iri === undefined) return elsewhere
+  if (type === "statement" && !areOthers)
+    return [...(await statementsAbout(context, value, iri)), ...elsewhere]
+  const imported = open.imports.flatMap(({ iri: from, ontology }) =>
+    axiomsIn(ontology, open.names, iri, `Imported from <${from}>`),
+  )
+  return [...axiomsIn(open.ontology, open.names, iri), ...imported, ...elsewhere]
 }
 
 async function linesAt({ textIn }: Context, value: string): Promise<Item[]> {
@@ -88,38 +111,39 @@ function itemAt(text: KeptText, target: string, startLine: number, lineCount: nu
   return { target, text: lines, format: text.format, range: `${startLine}-${lineCount}` }
 }
 
-/** What is said about an entity, or what others say that names it; imports included. */
-function axiomsOn(open: OpenOntology, target: string, iri: Iri, areOthers: boolean): Item[] {
-  const writer = functionalWriter({ shorten: open.names.short })
-  const sources = [
-    { name: "", ontology: open.ontology },
-    ...open.imports.map(({ iri, ontology }) => ({ name: iri, ontology })),
-  ]
-  return sources.flatMap(({ name, ontology }) => {
-    const named = ontology.table.findName(iri)
+/** Reads what an ontology says about an entity, or what others in it say that name it. */
+function axiomReader(shorten: (iri: Iri) => string, target: string, areOthers: boolean) {
+  const writer = functionalWriter({ shorten })
+  return (ontology: Ontology, names: EntityNames, iri: Iri | undefined, place?: string): Item[] => {
+    const named = iri === undefined ? -1 : ontology.table.findName(iri)
     const axioms = named < 0 ? [] : ontology.nodesNaming(named)
     const wanted = axioms.filter(axiom => (subjectIn(ontology, axiom) === named) !== areOthers)
     if (wanted.length === 0) return []
     const shown = wanted.sort(ontology.order.compare).slice(0, mostAxioms)
     const lines = [
-      ...(name === "" ? [] : [`# Imported from <${name}>`]),
+      ...(place ? [`# ${place}`] : []),
       ...shown.map(axiom => writer.axiom(ontology.read(axiom))),
       ...(wanted.length > shown.length ? [`# ${wanted.length - shown.length} more`] : []),
-      ...labelsIn(open, ontology, shown),
+      ...labelsIn(ontology, shown, names, shorten),
     ]
     return [{ target, text: lines.join("\n") }]
-  })
+  }
 }
 
 /** What people call the entities whose identifiers do not tell. */
-function labelsIn(open: OpenOntology, ontology: Ontology, axioms: readonly number[]): string[] {
-  const names = new Set<number>()
-  for (const axiom of axioms) ontology.table.eachNameIn(axiom, name => names.add(name))
-  return [...names].flatMap(name => {
+function labelsIn(
+  ontology: Ontology,
+  axioms: readonly number[],
+  names: EntityNames,
+  shorten: (iri: Iri) => string,
+): string[] {
+  const used = new Set<number>()
+  for (const axiom of axioms) ontology.table.eachNameIn(axiom, name => used.add(name))
+  return [...used].flatMap(name => {
     const iri = ontology.table.nameAt(name)
-    const label = open.names.label(iri)
+    const label = names.label(iri)
     const isTold = label.replace(/\W/g, "").toLowerCase() === localName(iri).replace(/\W/g, "").toLowerCase()
-    return isTold ? [] : [`# ${open.names.short(iri)} is “${label}”`]
+    return isTold ? [] : [`# ${shorten(iri)} is “${label}”`]
   })
 }
 

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto"
 import type { IncomingMessage } from "node:http"
 import { isProposed } from "../assistant/propose.ts"
 import type { Question } from "../assistant/Questions.ts"
-import type { Context } from "../assistant/readContext.ts"
+import type { Context, ProjectFile } from "../assistant/readContext.ts"
 import { assistantRefusal, toldByAssistant } from "../assistant/refusals.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -33,6 +33,30 @@ export async function copyOf(
   const draft = inDraft ? await drafts.nameOf(ontologyId, user.id, isEdited) : undefined
   const name = draft ?? ontologyId
   return { name, open: await whenOpen(services, name) }
+}
+
+/** The other files of the project as the asker sees them. */
+export async function otherFilesOf(
+  services: Services,
+  { ontologyId, isDraft }: Subject,
+  user: User,
+): Promise<{ readonly otherFiles: readonly ProjectFile[]; readonly unreadFiles: readonly string[] }> {
+  const { projects } = services
+  const project = projects.projectOf(ontologyId)
+  const otherFiles: ProjectFile[] = []
+  const unreadFiles: string[] = []
+  for (const file of project?.files.values() ?? []) {
+    const id = projects.ontologyId(project!, file)
+    if (id === ontologyId) continue
+    try {
+      const { open } = await copyOf(services, { ontologyId: id, isDraft }, user)
+      otherFiles.push({ name: file.name, open })
+    } catch {
+      // It may be damaged or still being read: whoever opens it is told why.
+      unreadFiles.push(file.name)
+    }
+  }
+  return { otherFiles, unreadFiles }
 }
 
 /** Nobody proposes changes to what is left of a damaged ontology, before somebody has looked at it. */

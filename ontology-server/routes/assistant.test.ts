@@ -100,6 +100,45 @@ test("a question reads statements, lines, axioms, uses, notes and rows", async (
   expect((await tool("check_consistency")).result.consistent).toBe(true)
 })
 
+test("a question about the whole project reads its other files, too", async () => {
+  const server = await testServer()
+  const { id, fileIds } = await server.project("Tests", {
+    "food.ttl": food,
+    "bakery.ttl": `@prefix b: <http://bakery.org/#> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+b:Q7 a owl:Class ; rdfs:label "Oven" .
+b:Stone a owl:Class ; rdfs:subClassOf <http://x.org/#Pizza> .`,
+    "broken.ttl": "@prefix : <",
+  })
+  const pid = `${id}--${fileIds[0]}`
+  const project = await begin(server.ask, pid, { actionType: "project-findings" })
+  const texts = async (type: string, value: string, kind?: string) =>
+    (await project.read(type, value, kind)).items.map(({ text }: { text: string }) => text)
+  const own = ':Pizza a owl:Class ;\n    rdfs:label "Pizza" ;\n    rdfs:subClassOf :Food .'
+  expect(await texts("statement", ":Pizza")).toEqual([
+    own,
+    "# In the file “bakery.ttl”\nDeclaration(Class(:Pizza))",
+  ])
+  expect(await texts("identifier", ":Pizza", "references")).toEqual([
+    "# In the file “bakery.ttl”\nSubClassOf(<http://bakery.org/#Stone> :Pizza)",
+  ])
+  expect(await texts("statement", "Oven")).toEqual([
+    expect.stringContaining('<http://bakery.org/#Q7> "Oven")'),
+  ])
+  const query = "SELECT ?class { ?class rdfs:subClassOf+ :Food }"
+  expect((await project.tool("run_sparql", { query })).result).toEqual({
+    columns: ["class"],
+    rows: expect.arrayContaining([[":Pizza"], ["<http://bakery.org/#Stone>"]]),
+    truncated: false,
+    unreadFiles: ["broken.ttl"],
+  })
+
+  const { read, tool } = await begin(server.ask, pid, { actionType: "ask" })
+  expect(await read("statement", "Oven")).toEqual({ items: [], notFound: ["Oven"] })
+  expect((await tool("run_sparql", { query })).result.rows).toEqual([[":Pizza"]])
+})
+
 test.each([
   ["ASK { ?a ?b ?c }", "Only SELECT"],
   ["SELECT * { SERVICE <http://127.0.0.1:9/> { ?a ?b ?c } }", "leave SERVICE out"],

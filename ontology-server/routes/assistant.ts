@@ -20,7 +20,8 @@ import type { RequestContext, Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import { answered, contextOf, copyOf, keyOf, refuseDamaged } from "./askedByAssistant.ts"
+import type { User } from "../store/User.ts"
+import { answered, contextOf, copyOf, keyOf, otherFilesOf, refuseDamaged } from "./askedByAssistant.ts"
 import { answerOnly, type ReasoningQuestion } from "./askReasoner.ts"
 import { explainInconsistency } from "./explanations.ts"
 
@@ -107,26 +108,40 @@ export function assistantRoutes(router: Router, services: Services): void {
     })
   }
 
+  /** What else a question reads, when it is about the whole project. */
+  async function filesBeside(question: Question, open: OpenOntology, user: User) {
+    if (question.mode !== "project-findings") return { otherFiles: [] }
+    const { otherFiles, unreadFiles } = await otherFilesOf(services, question, user)
+    const imported = new Set(open.imports.map(({ ontology }) => ontology))
+    return {
+      otherFiles: otherFiles.filter(file => !imported.has(file.open.ontology)),
+      ...(unreadFiles.length > 0 && { unreadFiles }),
+    }
+  }
+
   router.on(
     `POST ${session}/tools/read_context`,
     context =>
       tool(context, async ({ question, open }) => {
         await ontologyImports.of(open)
         const kind = kinds.find(known => known === context.body.text("kind", "definitions")) ?? "definitions"
-        return readContext(
-          contextOf(services, question, open),
-          context.body.records("targets").map(targetIn),
-          kind,
-        )
+        const targets = context.body.records("targets").map(targetIn)
+        const { otherFiles, ...unread } = await filesBeside(question, open, context.user)
+        return {
+          ...(await readContext({ ...contextOf(services, question, open), otherFiles }, targets, kind)),
+          ...unread,
+        }
       }),
     reads,
   )
   router.on(
     `POST ${session}/tools/run_sparql`,
     context =>
-      tool(context, async ({ open, signal }) => {
+      tool(context, async ({ question, open, signal }) => {
         await ontologyImports.of(open)
-        return askSparql(sparql, open, context.body.text("query"), signal)
+        const { otherFiles, ...unread } = await filesBeside(question, open, context.user)
+        const beside = otherFiles.map(({ open }) => open.ontology)
+        return { ...(await askSparql(sparql, open, beside, context.body.text("query"), signal)), ...unread }
       }),
     reads,
   )

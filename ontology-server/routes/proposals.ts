@@ -9,6 +9,7 @@ import type {
 } from "../../protocol/routes/assistant.ts"
 import { commitGroup, isStale, linesOf } from "../assistant/applyGroup.ts"
 import { ConsistencyChecks } from "../assistant/ConsistencyChecks.ts"
+import { labelsIn } from "../assistant/labelsIn.ts"
 import { ontologyOf, type Proposal, type ProposedGroup } from "../assistant/Proposals.ts"
 import { propose } from "../assistant/propose.ts"
 import { keptFor } from "../assistant/Questions.ts"
@@ -80,6 +81,11 @@ export function proposalRoutes(router: Router, services: Services): void {
               serverGroupId: group.id,
               clientGroupId: requested[index]!.clientGroupId,
               diff,
+              labels: labelsIn(
+                open,
+                diff,
+                group.change && "rename" in group.change ? group.change.rename.from : undefined,
+              ),
               validation: { passed: all.every(({ passed }) => passed), checks: all },
             }
           })

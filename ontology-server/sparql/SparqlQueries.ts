@@ -1,5 +1,6 @@
 import { once } from "node:events"
 import type { Worker } from "node:worker_threads"
+import type { Ontology } from "../owl/Ontology.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { Refusal } from "../Refusal.ts"
 import { startThread } from "../startThread.ts"
@@ -19,6 +20,8 @@ interface SparqlQuery extends Pick<SparqlQuestion, "query" | "isComplete"> {
   readonly signal: AbortSignal
   /** How long it may take once the store is filled. */
   readonly limit?: number
+  /** Further ontologies that are asked. */
+  readonly beside?: readonly Ontology[]
 }
 
 /**
@@ -76,13 +79,13 @@ class StoreThread {
 
   async #answer(
     open: OpenOntology,
-    { signal: givenUp, limit = longestQuery, ...question }: SparqlQuery,
+    { signal: givenUp, limit = longestQuery, beside = [], ...question }: SparqlQuery,
   ): Promise<Uint8Array> {
     if (givenUp.aborted) throw tooMuch()
     clearTimeout(this.#idle)
     const thread = this.#thread ?? this.#start()
     try {
-      const isLoaded = await this.#load(thread, open, givenUp)
+      const isLoaded = await this.#load(thread, open, beside, givenUp)
       // The limit is for the query alone.
       const inTime = AbortSignal.any([givenUp, AbortSignal.timeout(limit)])
       const request = { ...question, prefixes: knownPrefixes(open) }
@@ -115,8 +118,13 @@ class StoreThread {
   }
 
   /** False when the thread has ended, or nobody waits any more. */
-  async #load(thread: Worker, open: OpenOntology, signal: AbortSignal): Promise<boolean> {
-    const all = [open.ontology, ...open.imports.map(({ ontology }) => ontology)]
+  async #load(
+    thread: Worker,
+    open: OpenOntology,
+    beside: readonly Ontology[],
+    signal: AbortSignal,
+  ): Promise<boolean> {
+    const all = [open.ontology, ...open.imports.map(({ ontology }) => ontology), ...beside]
     const state = all.map(({ fingerprint }) => fingerprint).join(" ")
     if (this.#loaded?.open === open && this.#loaded.state === state) return true
     const triples: Uint8Array[] = []

@@ -126,7 +126,13 @@ interface Shortened {
   readonly note?: string
 }
 
-export interface FoundContext extends Shortened {
+/** What "project-findings" read of the project's other files, too. */
+interface OfProject {
+  /** The names of those that cannot be read now. */
+  readonly unreadFiles?: readonly string[]
+}
+
+export interface FoundContext extends Shortened, OfProject {
   readonly items: readonly {
     readonly target: string
     readonly text: string
@@ -137,7 +143,7 @@ export interface FoundContext extends Shortened {
   readonly notFound: readonly string[]
 }
 
-export interface FoundRows extends Shortened {
+export interface FoundRows extends Shortened, OfProject {
   readonly columns: readonly string[]
   readonly rows: readonly (readonly string[])[]
   readonly truncated: boolean
@@ -186,6 +192,8 @@ export interface ProposalGroup {
   readonly serverGroupId: string
   readonly clientGroupId: string
   readonly diff: readonly ProposalDifference[]
+  /** What people call the entities in it, by their names as they are written there. */
+  readonly labels?: Readonly<Record<string, string>>
   readonly validation: { readonly passed: boolean; readonly checks: readonly ProposalCheck[] }
 }
 

@@ -17,16 +17,9 @@ export interface AssistantEditor {
   readonly onShowInCodeView: (format: string, startLine: number) => void
   /** The source has changed: marks where, by lines in a format or by the texts that stand there now. */
   readonly onApplySuccess: (texts: readonly string[], ranges: ApplyResult["appliedRanges"]) => void
-  readonly labels: () => EntityLabels
   /** Asks about unsaved work first. */
   readonly leaveSafely: (onLeave: () => void) => void
   readonly closePanel: () => void
-}
-
-/** What the editor can call the entities that a text names. */
-export interface EntityLabels {
-  readonly labelMap: ReadonlyMap<string, string>
-  readonly prefixMappings: readonly { readonly prefix: string; readonly namespace: string }[]
 }
 
 const nothing = () => {}
@@ -40,7 +33,6 @@ const noEditor: AssistantEditor = {
   onClearEditorSelection: nothing,
   onShowInCodeView: nothing,
   onApplySuccess: nothing,
-  labels: () => ({ labelMap: new Map(), prefixMappings: [] }),
   leaveSafely: onLeave => onLeave(),
   closePanel: nothing,
 }

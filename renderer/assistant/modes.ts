@@ -61,7 +61,7 @@ export function buildAskAiSystemPrompt(
   return [
     `You are an ontology-editing assistant with ${tools.length} tools: ${listed(tools)}.`,
     action === "project-findings"
-      ? "The user's question may require looking beyond the current document, across the project."
+      ? "The user's question may require looking beyond the current document, across the project. read_context and run_sparql read the project's other files as well."
       : `Stay scoped to the current document${path} unless the user's request clearly needs more.`,
     action === "local-edit"
       ? rules(editRules)

@@ -1,5 +1,5 @@
 import { useState } from "react"
-import type { ProposalDifference } from "../../../protocol/routes/assistant.ts"
+import type { ProposalDifference, ProposalGroup } from "../../../protocol/routes/assistant.ts"
 import { TextButton } from "../../ui/TextButton.tsx"
 import { readEditor } from "../assistantEditor.ts"
 import { countLines } from "../history.ts"
@@ -22,7 +22,10 @@ const FORMAT_DISPLAY_NAMES: Readonly<Record<string, string>> = {
 }
 
 /** One place that changes: the lines as they are, and as they would be. */
-export function DiffEntryView({ difference }: { readonly difference: ProposalDifference }) {
+export function DiffEntryView({
+  difference,
+  labels,
+}: { readonly difference: ProposalDifference } & Pick<ProposalGroup, "labels">) {
   const [isWhole, setIsWhole] = useState(false)
   const { targetPath, startLine, lineCount, before, after } = difference
   const format = FORMAT_DISPLAY_NAMES[targetPath.toLowerCase()] ?? targetPath
@@ -45,12 +48,12 @@ export function DiffEntryView({ difference }: { readonly difference: ProposalDif
       <div className="mt-1 overflow-hidden rounded border border-line font-mono text-sm wrap-anywhere whitespace-pre-wrap">
         {before && (
           <del className="block bg-error/8 px-2 py-1 text-error">
-            <LabelledText text={shown(before)} />
+            <LabelledText text={shown(before)} labels={labels} />
           </del>
         )}
         {after ? (
           <ins className="block bg-success/8 px-2 py-1 text-success no-underline">
-            <LabelledText text={shown(after)} />
+            <LabelledText text={shown(after)} labels={labels} />
           </ins>
         ) : (
           <p className="px-2 py-1 font-sans text-muted italic">Removes these lines</p>

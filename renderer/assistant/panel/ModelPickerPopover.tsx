@@ -9,7 +9,6 @@ import { Spinner } from "../../ui/Spinner.tsx"
 import { Tabs } from "../../ui/Tabs.tsx"
 import { TextButton } from "../../ui/TextButton.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
-import { useEditor } from "../assistantEditor.ts"
 import { beginKeyTrial, keyFault, readAssistantKey, storeAssistantKey } from "../keyStore.ts"
 import { refreshProviderModels } from "../models.ts"
 import { isGeminiProModel } from "../providers/gemini.ts"
@@ -65,8 +64,6 @@ export function ModelPickerPopover({ onClose }: { readonly onClose: () => void }
 }
 
 function LabelOverlayToggle() {
-  const labels = useEditor(({ labels }) => labels)
-  if (labels().labelMap.size === 0) return null
   return (
     <CheckBox
       role="switch"

@@ -25,7 +25,7 @@ export function ProposalGroupCard({
   readonly disabledReason: string | null
 }) {
   const chat = useOntologyChat()
-  const { serverGroupId: id, diff, validation } = group
+  const { serverGroupId: id, diff, labels, validation } = group
   const decision = decisionOf(entry, id)
   const error = entry.errors[id]
   const undo = entry.undo?.[id] ?? {}
@@ -50,7 +50,7 @@ export function ProposalGroupCard({
         )}
         <PendingChecksList checks={validation.checks} />
         {diff.map((difference, index) => (
-          <DiffEntryView key={index} difference={difference} />
+          <DiffEntryView key={index} difference={difference} labels={labels} />
         ))}
       </div>
       {isApprovable(entry, group) && (

@@ -19,19 +19,8 @@ afterEach(() => {
   tellAssistant()
 })
 
-const labels = () => ({
-  labelMap: new Map([
-    ["http://x.org/#W", "Wine"],
-    ["http://www.w3.org/2000/01/rdf-schema#label", "Label"],
-  ]),
-  prefixMappings: [
-    { prefix: "ex:", namespace: "http://x.org/#" },
-    { prefix: "rdfs:", namespace: "http://www.w3.org/2000/01/rdf-schema#" },
-  ],
-})
-
 function openPanel(entries: readonly object[] = []) {
-  tellAssistant({ ...readEditor(), projectId: "p", isPanelOpen: true, labels })
+  tellAssistant({ ...readEditor(), projectId: "p", isPanelOpen: true })
   localStorage.setItem(chatKey("p"), JSON.stringify(entries))
   render(<AskAiPanel takesFocus />)
   return { chat: chatAbout("p"), message: screen.getByRole<HTMLTextAreaElement>("combobox") }
@@ -82,6 +71,7 @@ test("a review shows what changes by the names that people know, and what its ch
     checks: ProposalGroup["validation"]["checks"],
   ) => ({
     serverGroupId: id,
+    labels: { "ex:W": "Wine", "<http://x.org/#W>": "Wine" },
     diff: [{ targetPath: "turtle", startLine: 9, lineCount: 0, before: "", after: "", ...diff }],
     validation: { passed: checks.every(({ passed }) => passed), checks },
   })

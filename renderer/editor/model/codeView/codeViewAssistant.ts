@@ -1,11 +1,10 @@
-import { type EntityLabels, tellAssistant } from "../../../assistant/assistantEditor.ts"
+import { tellAssistant } from "../../../assistant/assistantEditor.ts"
 import { followRecoveryLock } from "../../../assistant/recoveryLock.ts"
 import type { EditorSelection } from "../../../assistant/selectionContext.ts"
 import { type AppliedRange, changedLinesFor } from "../../../codeView/changedLines.ts"
 import { type CodeFormat, normalizeCodeFormat, sameCodeFormat } from "../../../codeView/codeFormats.ts"
 import type { ChangedLineMark } from "../../../codeView/lineMarks.ts"
 import type { CodeViewSelection } from "../../../codeView/selection.ts"
-import { flattenTree } from "../../../ontology/entityTree.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 
@@ -51,24 +50,6 @@ function editorSelection(model: EditorScreenModel): EditorSelection | null {
 /** Whether the text is read again because of the assistant. */
 export function isFollowingAssistant(model: EditorScreenModel): boolean {
   return model.codeViewRefreshing && model.pendingHighlight !== null && "texts" in model.pendingHighlight
-}
-
-let knownLabels: { readonly lists: readonly unknown[]; readonly labels: EntityLabels } | undefined
-
-/** What the editor can call the entities that it has read so far. Each line of a proposal asks for it. */
-function entityLabels(model: EditorScreenModel): EntityLabels {
-  const { classHierarchy, objectProperties, dataProperties, annotationProperties, individuals, datatypes } =
-    model
-  const prefixMappings = model.ontologyPrefixes
-  const flat = [objectProperties, dataProperties, annotationProperties, individuals, datatypes]
-  const lists = [classHierarchy, prefixMappings, ...flat]
-  if (!knownLabels?.lists.every((list, index) => list === lists[index])) {
-    const labelMap = new Map<string, string>()
-    for (const { id, label } of [...flattenTree(classHierarchy), ...flat.flat()])
-      if (id && label) labelMap.set(id, label)
-    knownLabels = { lists, labels: { labelMap, prefixMappings } }
-  }
-  return knownLabels.labels
 }
 
 export const codeViewAssistantGroup: ScreenGroup<CodeViewAssistantGroup> = {
@@ -123,7 +104,6 @@ export const codeViewAssistantGroup: ScreenGroup<CodeViewAssistantGroup> = {
           onClearEditorSelection: () => store.setState({ codeViewSelection: null }),
           onShowInCodeView: model.handleShowInCodeView,
           onApplySuccess: model.handleAskAiApplySuccess,
-          labels: () => entityLabels(store.getState()),
           leaveSafely: model.leaveSafely,
           closePanel: () => store.setState({ askAiPanelOpen: false }),
         })
