@@ -119,6 +119,13 @@ test("a question is answered from the ontology, and a proposal is reviewed, appl
   await button("Undo 1 change").click()
   await expect(line(":Sparkling")).toHaveCount(0)
   await expect(button("Redo")).toBeVisible()
+  await ask("two changes under :Wine")
+  const [first, second] = [1, 2].map(number =>
+    panel.getByRole("article", { name: `Change group ${number}` }).last(),
+  )
+  await first!.getByRole("button", { name: "Apply" }).press("Enter")
+  await expect(second!).toBeFocused()
+  await expect(first!).toContainText("Applied")
   expect(model.requests.every(request => request.key === key)).toBe(true)
 })
 

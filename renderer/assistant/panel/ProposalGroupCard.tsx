@@ -5,7 +5,7 @@ import { classNames } from "../../ui/classNames.ts"
 import { keepFocusInside } from "../../ui/keepFocusInside.ts"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
-import { decisionOf, type GroupDecision, isApprovable, type ReviewEntry } from "../chat.ts"
+import { decisionOf, findReviewEntry, type GroupDecision, isApprovable, type ReviewEntry } from "../chat.ts"
 import { applyGroup, skipGroup } from "../proposals.ts"
 import { useOntologyChat } from "./ChatContext.ts"
 import { AdjustmentsList, FailedChecksList, PendingChecksList } from "./CheckLists.tsx"
@@ -30,8 +30,17 @@ export function ProposalGroupCard({
   const error = entry.errors[id]
   const undo = entry.undo?.[id] ?? {}
   const isUndone = decision === "applied" && undo.undone === true
+  /** To the next group that waits for a decision, unless the user has gone elsewhere meanwhile. */
+  const goOn = () => {
+    const now = findReviewEntry(chat.getState(), entry.id)
+    const isHere = document.getElementById(id)?.contains(document.activeElement)
+    if (!now || !isHere || !["applied", "skipped"].includes(decisionOf(now, id))) return
+    const next = now.groups.slice(entry.groups.indexOf(group) + 1).find(other => isApprovable(now, other))
+    if (next) document.getElementById(next.serverGroupId)?.focus()
+  }
   return (
     <article
+      id={id}
       aria-label={`Change group ${entry.groups.indexOf(group) + 1}`}
       tabIndex={-1}
       ref={keepFocusInside}
@@ -60,7 +69,7 @@ export function ProposalGroupCard({
               look="primary"
               size="small"
               aria-disabled={disabledReason !== null}
-              onClick={() => void applyGroup(chat, entry.id, id)}
+              onClick={() => void applyGroup(chat, entry.id, id).then(goOn)}
             >
               Apply
             </Button>
@@ -68,7 +77,10 @@ export function ProposalGroupCard({
           <Button
             size="small"
             disabled={Boolean(entry.applyAllRun)}
-            onClick={() => skipGroup(chat, entry.id, id)}
+            onClick={() => {
+              skipGroup(chat, entry.id, id)
+              goOn()
+            }}
           >
             Skip
           </Button>

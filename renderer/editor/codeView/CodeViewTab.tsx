@@ -55,14 +55,11 @@ export function CodeViewTab() {
         className="@container flex min-h-0 min-w-0 flex-1 flex-col bg-surface outline-none max-md:min-h-[60vh]"
       >
         <header className="flex shrink-0 flex-wrap items-center gap-x-4 gap-y-1 border-b border-line px-3 py-1.5 @max-[1060px]:gap-x-2">
-          <div className="min-w-0 flex-1 basis-52 @max-[840px]:sr-only">
+          <div className="min-w-0 flex-1 basis-34 @max-[1000px]:sr-only">
             <h2 className="font-semibold">OWL/RDF Code View</h2>
             <p className="text-sm text-muted @max-[1500px]:hidden">
               View the ontology in different serialization formats
             </p>
-            {view.losesComments && !view.isLoading && (
-              <p className="text-sm text-muted">Only the file’s own format keeps comments.</p>
-            )}
           </div>
           <fieldset
             aria-label="Format"
@@ -92,9 +89,13 @@ export function CodeViewTab() {
           <CitationButtons />
           <AskAiToggleButton />
           {view.isFollowingAssistant && (
-            <p role="status" className="text-sm text-muted">
+            // Where there is no room for it, it would move the source down for a moment.
+            <p role="status" className="text-sm text-muted @max-[1400px]:sr-only">
               Updating after Ask AI change...
             </p>
+          )}
+          {view.losesComments && !view.isLoading && (
+            <p className="basis-full text-sm text-muted">Only the file’s own format keeps comments.</p>
           )}
         </header>
         <RecoveryBanner onProjectRestored={() => model.refreshAfterBulkWrite("projectRestored")} />
