@@ -39,6 +39,8 @@ export type NewNotification = Omit<CollaborationNotification, "id">
 
 export interface CollaborationState {
   readonly connected: boolean
+  /** The connection is gone, or could not be had; not while a page begins. */
+  readonly isOffline: boolean
   readonly currentProjectId: string | null
   readonly activeUsers: ReadonlyMap<string, ActiveUser>
   readonly locks: ReadonlyMap<string, EditLock>
@@ -58,6 +60,7 @@ const presentTypes: readonly unknown[] = ["USER_JOINED", "USER_ACTIVE", "CURSOR_
 export function createCollaborationState(ownUserId: () => string) {
   const store = createStore<CollaborationState>(() => ({
     connected: false,
+    isOffline: false,
     currentProjectId: null,
     activeUsers: new Map(),
     locks: new Map(),

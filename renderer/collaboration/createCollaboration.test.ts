@@ -167,6 +167,20 @@ test("who left while the connection was down is gone after it is back", async ()
   expect(reconnected).toHaveBeenCalledOnce()
 })
 
+test("a page says that it is offline as soon as the network is gone, and not while it begins", () => {
+  const { connectionCallbacks, store } = start()
+  const { client } = broker()
+  const isOffline = () => store.getState().isOffline
+  expect(isOffline()).toBe(false)
+  connectionCallbacks.onConnected(client, false)
+  for (const network of ["offline", "online"]) {
+    window.dispatchEvent(new Event(network))
+    expect(isOffline()).toBe(network === "offline")
+  }
+  connectionCallbacks.onDown()
+  expect(isOffline()).toBe(true)
+})
+
 test("locks are shown as the broker grants them, and a refusal only to who asked", () => {
   const { connectionCallbacks, setCurrentProject, requestLock, releaseLock, store, notices } = start()
   const { client, published, say } = broker()

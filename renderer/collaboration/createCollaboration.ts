@@ -14,7 +14,7 @@ import type { RouteAnswer } from "../../protocol/routes/routes.ts"
 import { getBaseUrl } from "../core/apiClient.ts"
 import { localStore } from "../core/browserStorage.ts"
 import { isDraftRequestMode } from "../core/draftRequests.ts"
-import { authenticatedFetch, isTrustedMessage } from "../core/hostEnvironment.ts"
+import { authenticatedFetch, isTrustedMessage, subscribeOnlineStatus } from "../core/hostEnvironment.ts"
 import type { Session } from "../core/session.ts"
 import {
   attachReasoningJobTopics,
@@ -264,9 +264,13 @@ export function createCollaboration(session: Session): Collaboration {
     // In a plain browser the page's own host answers too, but only the page knows its connection.
     if (message?.type === "collaborationStatus" && !isInPageCollaboration()) {
       const isReconnected = message.connected && !store.getState().connected
-      store.setState({ connected: message.connected })
+      showConnected(message.connected)
       if (isReconnected) announceReconnected()
     }
+  }
+
+  function showConnected(connected: boolean): void {
+    store.setState({ connected, isOffline: !connected })
   }
 
   function addWarning(message: string): void {
@@ -288,7 +292,7 @@ export function createCollaboration(session: Session): Collaboration {
       projectTopics = []
       leaveEdits = () => {}
       dlQueryTopics.clear()
-      store.setState({ connected: true })
+      showConnected(true)
       subscribeUserQueues()
       for (const jobId of dlQueryJobs) followDlQuery(jobId)
       attachReasoningJobTopics((jobId, onMessage) =>
@@ -308,7 +312,7 @@ export function createCollaboration(session: Session): Collaboration {
 
     onDown() {
       detachReasoningJobTopics()
-      store.setState({ connected: false })
+      showConnected(false)
     },
 
     onGiveUp: () => addWarning("Live collaboration disconnected. Sign in again to reconnect."),
@@ -383,6 +387,10 @@ export function createCollaboration(session: Session): Collaboration {
           followDlQuery(jobId)
         }),
         onPageEvent("dlQueryUnsubscribe", ({ jobId }) => leaveDlQuery(jobId)),
+        // The connection itself notices only after seconds that the network is gone, and may outlive that.
+        subscribeOnlineStatus(isOnline => {
+          if (isInPageCollaboration() && client) showConnected(isOnline && client.connected)
+        }),
       ]
       window.addEventListener("message", onHostMessage)
       window.vscode?.postMessage({ type: "requestCollaborationStatus" })

@@ -1,11 +1,16 @@
 import { useCallback, useEffect, useRef, useState } from "react"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
+import { ApiError } from "../core/apiClient.ts"
 import { subscribeOnlineStatus } from "../core/hostEnvironment.ts"
 import { describeRequestError } from "./describeRequestError.ts"
+
+const retryPause = 3_000
 
 interface ReadingFailure {
   readonly reason: string
   readonly isTimeLimit: boolean
+  /** The server, or what stands before it, says that it will answer soon. */
+  readonly isPassing?: boolean
 }
 
 export interface Reading<Answer> {
@@ -71,13 +76,15 @@ export function useReading<Answer>(
       end({ answer: await latestRead.current(own.signal) })
     } catch (error) {
       if (!own.signal.aborted) console.error("Failed to read for the entity editor:", error)
-      end({ failure: { reason: describeRequestError(error, context), isTimeLimit: false } })
+      const isPassing = error instanceof ApiError && [502, 503, 504].includes(error.status ?? 0)
+      end({ failure: { reason: describeRequestError(error, context), isTimeLimit: false, isPassing } })
     }
   }, [timeLimit, context])
 
-  const hasFailed = state.failure !== null
+  const { failure } = state
   useEffect(() => {
-    if (!hasFailed) return
+    if (!failure) return
+    const timer = failure.isPassing ? setTimeout(() => void load(), retryPause) : undefined
     // The live connection survives a network that is gone for seconds.
     const endings = [
       onPageEvent("collaborationReconnected", () => void load()),
@@ -86,9 +93,10 @@ export function useReading<Answer>(
       }),
     ]
     return () => {
+      clearTimeout(timer)
       for (const end of endings) end()
     }
-  }, [hasFailed, load])
+  }, [failure, load])
 
   const change = useCallback(
     (update: (answer: Answer) => Answer) =>

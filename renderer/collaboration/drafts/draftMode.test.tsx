@@ -25,6 +25,7 @@ test.each([
   ],
   [{ ...owner, requireDraftForMembers: true }, "Public (Live) liveToggle", "Private (Draft) liveToggle"],
   [member, "Public (Live) liveToggle", "Private (Draft) liveToggle"],
+  [{ ...member, isOffline: true }, "Public (Offline) liveToggle", "Private (Draft) liveToggle"],
 ])("%o edits in public: %s; in private: %s", (standing, inPublic, inPrivate) => {
   const says = (syncMode: "public" | "private") => {
     const { label, control } = syncModeControl({ ...standing, syncMode })

@@ -7,6 +7,7 @@ export interface EditingStanding {
   readonly isViewerRole: boolean
   readonly isDraftEditorRole: boolean
   readonly requireDraftForMembers: boolean
+  readonly isOffline?: boolean
 }
 
 export interface SyncModeControl {
@@ -17,14 +18,16 @@ export interface SyncModeControl {
 
 /** What the menu bar says about the mode, and what it offers. */
 export function syncModeControl(standing: EditingStanding): SyncModeControl {
-  const { syncMode, isProjectOwner, isViewerRole, isDraftEditorRole, requireDraftForMembers } = standing
+  const { syncMode, isProjectOwner, isViewerRole, isDraftEditorRole, requireDraftForMembers, isOffline } =
+    standing
   const isPublic = syncMode === "public"
   if (isViewerRole) return { label: "View only", tone: "gray", control: "none" }
   if (isDraftEditorRole || (requireDraftForMembers && !isProjectOwner))
     return isPublic
       ? { label: "Public (View Only)", tone: "amber", control: "switchToDraft" }
       : { label: "Draft Mode", tone: "gray", control: "backToPublic" }
-  return isPublic
-    ? { label: "Public (Live)", tone: "green", control: "liveToggle" }
-    : { label: "Private (Draft)", tone: "gray", control: "liveToggle" }
+  if (!isPublic) return { label: "Private (Draft)", tone: "gray", control: "liveToggle" }
+  return isOffline
+    ? { label: "Public (Offline)", tone: "amber", control: "liveToggle" }
+    : { label: "Public (Live)", tone: "green", control: "liveToggle" }
 }

@@ -1,4 +1,4 @@
-import { Check, Users } from "lucide-react"
+import { Check, Users, WifiOff } from "lucide-react"
 import { useCollaboration } from "../../collaboration/CollaborationContext.tsx"
 import { readStoredDeploymentType } from "../../core/sessionCleanup.ts"
 import { Badge } from "../../ui/Badge.tsx"
@@ -16,23 +16,32 @@ export function CollaborationButton() {
     isOpen: model.collaborationPanelOpen,
     isShared: isProjectShared(model),
   }))
-  const { activeUsers } = useCollaboration().state
+  const { activeUsers, isOffline } = useCollaboration().state
   if (readStoredDeploymentType() !== "cloud" || !projectId) return null
 
   const count = [...activeUsers.values()].filter(user => user.projectId === projectId).length
-  const state = count > 1 ? `${count} users` : isShared ? "Shared file" : "Enable sharing to collaborate"
+  const state = isOffline
+    ? "Offline: what others do shows when the connection is back"
+    : count > 1
+      ? `${count} users`
+      : isShared
+        ? "Shared file"
+        : "Enable sharing to collaborate"
   return (
     <Tooltip text={`Toggle Collaboration Panel (${state})`}>
       <Button
         look="quiet"
         size="small"
         aria-pressed={isOpen}
-        icon={<Users size={13} />}
-        className={classNames(isOpen && "bg-accent-tint", isShared && "text-success")}
+        icon={isOffline ? <WifiOff size={13} /> : <Users size={13} />}
+        className={classNames(
+          isOpen && "bg-accent-tint",
+          isOffline ? "text-warning" : isShared && "text-success",
+        )}
         onClick={() => store.setState({ collaborationPanelOpen: !isOpen })}
       >
-        <span className="max-[90rem]:sr-only">Collaboration</span>
-        {count > 1 ? <Badge>{count}</Badge> : isShared && <Check size={13} aria-hidden />}
+        <span className="max-[90rem]:sr-only">{isOffline ? "Offline" : "Collaboration"}</span>
+        {isOffline ? null : count > 1 ? <Badge>{count}</Badge> : isShared && <Check size={13} aria-hidden />}
       </Button>
     </Tooltip>
   )

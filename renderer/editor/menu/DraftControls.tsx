@@ -1,5 +1,6 @@
 import { ArrowDownToLine, GitPullRequest, Trash2 } from "lucide-react"
 import type { ReactNode } from "react"
+import { useCollaboration } from "../../collaboration/CollaborationContext.tsx"
 import { DraftModeToggle } from "../../collaboration/drafts/DraftModeToggle.tsx"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { Badge } from "../../ui/Badge.tsx"
@@ -132,9 +133,11 @@ function EditMode() {
     isDraftEditorRole: isProjectDraftEditor(model),
     isViewerRole: isViewOnly(model),
   }))
+  const { isOffline } = useCollaboration().state
   return (
     <DraftModeToggle
       {...standing}
+      isOffline={isOffline}
       onToggleSyncMode={() => void onToggleSyncMode()}
       onSwitchToDraftMode={() => void switchToDraftMode()}
       onToggleRequireDraftForMembers={() => void onToggleRequireDraftForMembers()}

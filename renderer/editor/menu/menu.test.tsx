@@ -2,7 +2,10 @@ import { act, fireEvent, render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import { CollaborationContext } from "../../collaboration/CollaborationContext.tsx"
+import { createCollaboration } from "../../collaboration/createCollaboration.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import { createSession } from "../../core/session.ts"
 import { UndoQueueClient } from "../../editing/undo/UndoQueueClient.ts"
 import { undoRunController } from "../../editing/undo/UndoRunController.ts"
 import { answerRequests } from "../model/answerRequests.ts"
@@ -25,10 +28,12 @@ function drawBar(model: Partial<EditorScreenModel> = {}) {
   const store = createEditorScreenStore()
   store.setState({ currentProjectId: "p", activeFileName: "my.ontology.owl", ...model })
   render(
-    <EditorScreenContext value={store}>
-      <input aria-label="Search" />
-      <TopMenuBar />
-    </EditorScreenContext>,
+    <CollaborationContext value={createCollaboration(createSession())}>
+      <EditorScreenContext value={store}>
+        <input aria-label="Search" />
+        <TopMenuBar />
+      </EditorScreenContext>
+    </CollaborationContext>,
   )
   return store
 }

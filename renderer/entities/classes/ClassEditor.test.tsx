@@ -132,7 +132,7 @@ test("who looks at annotations asks for nothing else, until the description is o
   expect(requests).toContain(`classes/instances ${iri("Pasta")}`)
 })
 
-test("a refused description says why; a server that still reads the ontology is asked again", async () => {
+test("a busy server is named, and asked again by itself until it has read the ontology", async () => {
   const replies: (() => unknown)[] = [
     () => {
       throw new ApiError("", 503)
@@ -144,8 +144,7 @@ test("a refused description says why; a server that still reads the ontology is 
   select("Pizza")
   await pass(100)
   screen.getByText(/Could not load class axioms: The server is busy/)
-  press("Retry")
-  await pass(3000)
+  await pass(6000)
   screen.getByText("Kind of Pizza")
 })
 
