@@ -25,7 +25,7 @@ export async function createExampleProject(ask: Ask, workspaceId: string): Promi
   const { project } = await ask<{ project: { projectId: string } }>("/api/projects", {
     workspaceId,
     name: "Examples",
-    description: "Small ontologies to look around in",
+    description: "Small ontologies to look around in. Begin with ice-cream.ttl.",
     shareWith: null,
   })
   for (const fileName of fileNames) {

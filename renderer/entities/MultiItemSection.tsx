@@ -5,6 +5,7 @@ import { SectionItemRow, type SectionItemRowProps } from "./SectionItemRow.tsx"
 interface MultiItemSectionProps
   extends Pick<SectionItemRowProps, "onNavigate" | "projectId" | "parentEntityIri" | "names"> {
   readonly title: string
+  readonly meaning?: string
   readonly items: readonly string[] | undefined
   readonly inferredItems?: readonly string[]
   /** Opens the dialog for a new item, or for the one that is given. */
@@ -22,6 +23,7 @@ interface MultiItemSectionProps
 /** A titled list of what a property or an individual is related to. */
 export function MultiItemSection({
   title,
+  meaning,
   items = [],
   inferredItems = [],
   onAddClick,
@@ -43,6 +45,7 @@ export function MultiItemSection({
   return (
     <SectionFrame
       title={title}
+      meaning={meaning}
       testId={`multi-section-${title}`}
       rows={rows}
       {...{ addName, emptyMessage }}

@@ -31,11 +31,12 @@ export function RelationSections({
 }: RelationSectionsProps) {
   return sections
     .filter(({ field }) => onAdd || entity[field]?.length || inferred[field]?.length)
-    .map(({ title, field, relation, entries, colour, addName, emptyMessage, removalFailure }) => (
+    .map(({ title, meaning, field, relation, entries, colour, addName, emptyMessage, removalFailure }) => (
       <MultiItemSection
         key={title}
         {...shared}
         title={title}
+        meaning={meaning.replace("{name}", () => entity.label)}
         items={entity[field]}
         inferredItems={inferred[field]}
         names={entity.names}

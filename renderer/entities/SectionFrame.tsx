@@ -17,6 +17,8 @@ const bars: Readonly<Record<SectionTheme, string>> = {
 
 interface SectionFrameProps<Row> {
   readonly title: string
+  /** What the title means, in half a sentence. */
+  readonly meaning?: string | undefined
   readonly rows: readonly Row[]
   readonly rowKey: (row: Row) => string
   readonly renderRow: (row: Row) => ReactNode
@@ -38,6 +40,7 @@ const rowsWithoutScrolling = 5
 /** A titled list in an entity editor. A long one tells its length and scrolls in itself. */
 export function SectionFrame<Row>({
   title,
+  meaning,
   rows,
   rowKey,
   renderRow,
@@ -60,6 +63,7 @@ export function SectionFrame<Row>({
     >
       <SectionHeader
         title={title}
+        meaning={meaning}
         count={isLong && rows.length}
         emptyMessage={isEmpty && emptyMessage}
         isEmpty={isEmpty}
@@ -95,13 +99,17 @@ export function SectionFrame<Row>({
 /** With something to add the whole heading is its button. An empty section is no more than its heading. */
 function SectionHeader({
   title,
+  meaning,
   count,
   emptyMessage,
   isEmpty,
   themeColor,
   onAdd,
   addName,
-}: Pick<SectionFrameProps<never>, "title" | "emptyMessage" | "themeColor" | "onAdd" | "addName"> & {
+}: Pick<
+  SectionFrameProps<never>,
+  "title" | "meaning" | "emptyMessage" | "themeColor" | "onAdd" | "addName"
+> & {
   /** Told where not all rows are in sight. */
   readonly count: number | false
   readonly isEmpty: boolean
@@ -111,6 +119,7 @@ function SectionHeader({
     isEmpty ? "text-faint" : "text-muted",
     themeColor ? bars[themeColor] : "border-transparent [font-variant:small-caps]",
   )
+  const explained = meaning && `${title}: ${meaning}`
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     if (focusNeighbour(event)) event.preventDefault()
   }
@@ -126,7 +135,7 @@ function SectionHeader({
   )
   if (!onAdd) {
     return (
-      <h3 className={look}>
+      <h3 title={explained} className={look}>
         {name}
         {message}
       </h3>
@@ -137,7 +146,7 @@ function SectionHeader({
       <button
         type="button"
         {...focusStop}
-        title={`${addName} (Enter when focused)`}
+        title={[explained, `${addName} (Enter when focused)`].filter(Boolean).join("\n")}
         onClick={onAdd}
         onKeyDown={onKeyDown}
         className={classNames(

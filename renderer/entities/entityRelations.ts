@@ -29,6 +29,8 @@ export type RelatedEntity = EntityRecord & RelatedLists & { readonly names?: Tex
 export interface RelationSection {
   /** By which requests about annotations on axioms name the section, too. */
   readonly title: string
+  /** For whoever does not know the word yet; `{name}` is the entity. */
+  readonly meaning: string
   /** The list of the entity's record. */
   readonly field: keyof ListFields
   /** What edits of its entries are told. */
@@ -52,11 +54,30 @@ const individuals = { entries: "individual", colour: "purple" } as const
 export const entityRelations: Readonly<Record<EntityKind, readonly RelationSection[]>> = {
   Classes: [],
   ObjectProperties: [
-    { title: "Equivalent To", field: "equivalentProperties", relation: "equivalent", ...objectProperties },
-    { title: "SubProperty Of", field: "superProperties", relation: "subProperty", ...objectProperties },
-    { title: "Inverse Of", field: "inverseProperties", relation: "inverse", ...objectProperties },
+    {
+      title: "Equivalent To",
+      meaning: "properties that always hold together with {name}",
+      field: "equivalentProperties",
+      relation: "equivalent",
+      ...objectProperties,
+    },
+    {
+      title: "SubProperty Of",
+      meaning: "what also holds wherever {name} does",
+      field: "superProperties",
+      relation: "subProperty",
+      ...objectProperties,
+    },
+    {
+      title: "Inverse Of",
+      meaning: "{name} read in the other direction",
+      field: "inverseProperties",
+      relation: "inverse",
+      ...objectProperties,
+    },
     {
       title: "Domains (Intersection)",
+      meaning: "whatever has {name} is all of these",
       field: "domains",
       relation: "domain",
       entries: "class",
@@ -65,6 +86,7 @@ export const entityRelations: Readonly<Record<EntityKind, readonly RelationSecti
     },
     {
       title: "Ranges (Intersection)",
+      meaning: "whatever {name} leads to is all of these",
       field: "ranges",
       relation: "range",
       entries: "class",
@@ -73,6 +95,7 @@ export const entityRelations: Readonly<Record<EntityKind, readonly RelationSecti
     },
     {
       title: "Disjoint With",
+      meaning: "properties that never hold together with {name}",
       field: "disjointProperties",
       relation: "disjoint",
       ...objectProperties,
@@ -80,6 +103,7 @@ export const entityRelations: Readonly<Record<EntityKind, readonly RelationSecti
     },
     {
       title: "SuperProperty Of (Chain)",
+      meaning: "steps that together make {name}",
       field: "propertyChains",
       relation: "chain",
       ...objectProperties,
@@ -87,10 +111,23 @@ export const entityRelations: Readonly<Record<EntityKind, readonly RelationSecti
     },
   ],
   DataProperties: [
-    { title: "Equivalent To", field: "equivalentProperties", relation: "equivalent", ...dataProperties },
-    { title: "SubProperty Of", field: "superProperties", relation: "subProperty", ...dataProperties },
+    {
+      title: "Equivalent To",
+      meaning: "properties that always hold together with {name}",
+      field: "equivalentProperties",
+      relation: "equivalent",
+      ...dataProperties,
+    },
+    {
+      title: "SubProperty Of",
+      meaning: "what also holds wherever {name} does",
+      field: "superProperties",
+      relation: "subProperty",
+      ...dataProperties,
+    },
     {
       title: "Domains (Intersection)",
+      meaning: "whatever has {name} is all of these",
       field: "domains",
       relation: "domain",
       entries: "class",
@@ -99,6 +136,7 @@ export const entityRelations: Readonly<Record<EntityKind, readonly RelationSecti
     },
     {
       title: "Ranges (Intersection)",
+      meaning: "whatever {name} leads to is all of these",
       field: "ranges",
       relation: "range",
       entries: "datatype",
@@ -107,6 +145,7 @@ export const entityRelations: Readonly<Record<EntityKind, readonly RelationSecti
     },
     {
       title: "Disjoint With",
+      meaning: "properties that never hold together with {name}",
       field: "disjointProperties",
       relation: "disjoint",
       ...dataProperties,
@@ -114,10 +153,23 @@ export const entityRelations: Readonly<Record<EntityKind, readonly RelationSecti
     },
   ],
   AnnotationProperties: [
-    { title: "Domains (intersection)", field: "domains", relation: "domain", colour: "orange" },
-    { title: "Range (intersection)", field: "ranges", relation: "range", colour: "orange" },
+    {
+      title: "Domains (intersection)",
+      meaning: "what {name} is said of",
+      field: "domains",
+      relation: "domain",
+      colour: "orange",
+    },
+    {
+      title: "Range (intersection)",
+      meaning: "what the values of {name} are",
+      field: "ranges",
+      relation: "range",
+      colour: "orange",
+    },
     {
       title: "Superproperties",
+      meaning: "what {name} is a special case of",
       field: "superProperties",
       relation: "subProperty",
       entries: "annotationProperty",
@@ -127,6 +179,7 @@ export const entityRelations: Readonly<Record<EntityKind, readonly RelationSecti
   Individuals: [
     {
       title: "Types",
+      meaning: "the classes that {name} belongs to",
       field: "types",
       relation: "type",
       entries: "class",
@@ -137,6 +190,7 @@ export const entityRelations: Readonly<Record<EntityKind, readonly RelationSecti
     },
     {
       title: "Same Individual As",
+      meaning: "other names of the same thing",
       field: "sameIndividualAs",
       relation: "same",
       ...individuals,
@@ -144,6 +198,7 @@ export const entityRelations: Readonly<Record<EntityKind, readonly RelationSecti
     },
     {
       title: "Different Individual From",
+      meaning: "things that are certainly not {name}",
       field: "differentIndividualFrom",
       relation: "different",
       ...individuals,

@@ -75,6 +75,7 @@ export function HierarchySearch(props: HierarchySearchProps) {
               isQuiet
               aria-label="Depth"
               value={props.depth}
+              disabled={!text}
               onChange={event => onDepthChange(Number(event.target.value))}
             >
               {[0, 1, 2, 3, 4, 5].map(depth => (

@@ -21,12 +21,12 @@ import { TreePicker } from "./TreePicker.tsx"
 
 export type ClassExpressionTab = "hierarchy" | "dataRestriction" | "classExpression" | "objectRestriction"
 
-const allTabs: readonly Tab<ClassExpressionTab>[] = [
+const allTabs = [
   { id: "hierarchy", label: "Class hierarchy" },
   { id: "dataRestriction", label: "Data restriction creator" },
   { id: "classExpression", label: "Class expression editor" },
   { id: "objectRestriction", label: "Object restriction creator" },
-]
+] as const satisfies readonly Tab<ClassExpressionTab>[]
 
 const classExpressionDatatypes: readonly IriOption[] =
   "owl:rational owl:real rdf:langString rdf:PlainLiteral rdf:XMLLiteral rdfs:Literal xsd:anyURI xsd:base64Binary xsd:boolean xsd:byte xsd:date xsd:dateTime xsd:dateTimeStamp xsd:decimal xsd:double xsd:float xsd:int xsd:integer xsd:long xsd:string"
@@ -180,7 +180,9 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
           value={text}
           onChange={setText}
         />
-        <SyntaxHelp hasRestrictionTab={tabs.some(({ id }) => id.endsWith("Restriction"))} />
+        <SyntaxHelp
+          restrictionTabs={tabs.filter(({ id }) => id.endsWith("Restriction")).map(({ label }) => label)}
+        />
       </div>
     ),
     objectRestriction: (

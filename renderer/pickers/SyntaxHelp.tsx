@@ -3,7 +3,7 @@ import type { ReactNode } from "react"
 const words = ["and", "or", "not", "some", "only"]
 
 /** What the field for class expressions understands. */
-export function SyntaxHelp({ hasRestrictionTab }: { readonly hasRestrictionTab: boolean }) {
+export function SyntaxHelp({ restrictionTabs }: { readonly restrictionTabs: readonly string[] }) {
   return (
     <section className="flex flex-col gap-1.5 rounded bg-sunken px-3 py-2 text-sm text-muted">
       <h3 className="text-xs font-semibold text-faint">MANCHESTER OWL SYNTAX</h3>
@@ -21,9 +21,9 @@ export function SyntaxHelp({ hasRestrictionTab }: { readonly hasRestrictionTab: 
         still just formats one expression. Press <Code>Ctrl+Enter</Code> (<Code>Cmd+Enter</Code> on Mac) to
         confirm without leaving the keyboard.
       </p>
-      {hasRestrictionTab && (
+      {restrictionTabs.length > 0 && (
         <p>
-          Use the <b>Restriction</b> tab for guided restriction building with pickers.
+          To put a restriction together from lists, use <b>{restrictionTabs.join(" or ")}</b>.
         </p>
       )}
     </section>

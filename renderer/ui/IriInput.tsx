@@ -9,5 +9,6 @@ export function IriInput(props: Omit<ComponentProps<typeof TextInput>, "ref" | "
     const field = input.current
     if (field && field !== document.activeElement) field.scrollLeft = field.scrollWidth
   }, [props.value])
-  return <TextInput {...props} ref={input} mono />
+  // Dots in the place of the end would hide it again.
+  return <TextInput {...props} ref={input} mono style={{ textOverflow: "clip" }} />
 }

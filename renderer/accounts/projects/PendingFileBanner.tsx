@@ -2,6 +2,7 @@ import { FileInput, Paperclip } from "lucide-react"
 import { type ReactNode, useState } from "react"
 import { listExtensions, UPLOAD_EXTENSIONS } from "../../../protocol/ontologyFiles.ts"
 import type { PickedFile } from "../../core/pickOntologyFile.ts"
+import { formatFileSize } from "../../files/projectFiles.ts"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 
@@ -16,13 +17,12 @@ interface PendingFileBannerProps {
 export function PendingFileBanner({ pendingFile, onOpenLocalFile, onCancel }: PendingFileBannerProps) {
   const [isOpening, setOpening] = useState(false)
   if (pendingFile) {
-    const megabytes = (pendingFile.fileSize / 1_048_576).toFixed(2)
     return (
       <Strip
         look="border-accent/30 bg-accent-tint"
         icon={<Paperclip size={18} className="text-accent" />}
         title={`File Ready to Upload: ${pendingFile.fileName}`}
-        text={`Select a project below to upload this file (${megabytes} MB)`}
+        text={`Select a project below to upload this file (${formatFileSize(pendingFile.fileSize)})`}
       >
         {onCancel && <Button onClick={onCancel}>Cancel</Button>}
       </Strip>

@@ -70,7 +70,7 @@ describe("in the desktop application", () => {
   test("a click on a project opens it, with the file that waits for one", async () => {
     open({ pendingFile: { fileName: "pizza.owl", fileContent: "", fileSize: 1_572_864 } })
     await screen.findByText("File Ready to Upload: pizza.owl")
-    screen.getByText("Select a project below to upload this file (1.50 MB)")
+    screen.getByText("Select a project below to upload this file (1.5 MB)")
     await press("Wine")
     expect(onSelectProject).toHaveBeenCalledExactlyOnceWith("wine", "Wine")
   })

@@ -28,9 +28,16 @@ export function DraftModeToggle({
   const isLive = control === "liveToggle" && syncMode === "public"
   return (
     <div className="flex shrink-0 items-center gap-1.5">
-      <span className={classNames("text-sm font-medium whitespace-nowrap max-lg:sr-only", inks[tone])}>
-        {label}
-      </span>
+      <Tooltip
+        text={
+          isLive &&
+          `Those who can open this project see your edits at once.${isProjectShared ? "" : " Now that is only you."}`
+        }
+      >
+        <span className={classNames("text-sm font-medium whitespace-nowrap max-lg:sr-only", inks[tone])}>
+          {label}
+        </span>
+      </Tooltip>
       {control === "switchToDraft" && (
         <Tooltip text="Start your private draft copy to make edits">
           <Button size="small" onClick={onSwitchToDraftMode}>

@@ -1,6 +1,7 @@
 import { ArrowRight, FileText } from "lucide-react"
 import { useId } from "react"
 import { listExtensions } from "../../../protocol/ontologyFiles.ts"
+import { formatFileSize } from "../../files/projectFiles.ts"
 import { Button } from "../../ui/Button.tsx"
 import { CheckBox } from "../../ui/CheckBox.tsx"
 import { chooseOnEnter } from "../../ui/chooseOnEnter.ts"
@@ -60,7 +61,7 @@ export function ChooseSource({
         <div className="flex items-center gap-2 rounded border border-line bg-sunken px-3 py-2">
           <FileText size={15} aria-hidden className="shrink-0 text-muted" />
           <span className="truncate font-medium">{file.name}</span>
-          <span className="shrink-0 text-sm text-muted">{(file.size / 1024).toFixed(2)} KB</span>
+          <span className="shrink-0 text-sm text-muted">{formatFileSize(file.size)}</span>
         </div>
       )}
       <fieldset className="flex flex-col gap-2">

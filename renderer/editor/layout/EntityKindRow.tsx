@@ -21,13 +21,13 @@ export function EntityKindRow() {
     >
       {Array.from({ length: badges.length / 3 }, (_, index) => {
         const [id, count, isLoading] = badges.slice(index * 3) as [EntityKind, number, boolean]
-        const { label, type } = entityKindLooks[id]
+        const { label, type, meaning } = entityKindLooks[id]
         const isSelected = id === selected
         return (
           <button
             key={id}
             type="button"
-            title={label}
+            title={`${label}: ${meaning}`}
             aria-pressed={isSelected}
             onClick={() => store.getState().showKind(id)}
             className={classNames(

@@ -6,6 +6,7 @@ import { SectionFrame, type SectionTheme } from "../SectionFrame.tsx"
 
 interface AxiomSectionProps extends Omit<AxiomRowHandlers, "sectionName"> {
   readonly title: string
+  readonly meaning?: string
   readonly axioms: readonly AxiomEntry[] | undefined
   /** Shown after the stated ones in the inferred view. */
   readonly inferredAxioms?: readonly AxiomEntry[] | undefined
@@ -22,6 +23,7 @@ interface AxiomSectionProps extends Omit<AxiomRowHandlers, "sectionName"> {
 /** A titled list of axioms. */
 export function AxiomSection({
   title,
+  meaning,
   axioms = [],
   inferredAxioms = [],
   viewMode = "asserted",
@@ -67,6 +69,7 @@ export function AxiomSection({
   return (
     <SectionFrame
       title={title}
+      meaning={meaning}
       rows={rows}
       rowKey={({ axiom, isInferred }) => `${isInferred} ${axiom.id} ${axiom.ancestorIri ?? ""}`}
       renderRow={({ axiom, isInferred }) => (isInferred ? inferredRow(axiom) : statedRow(axiom))}

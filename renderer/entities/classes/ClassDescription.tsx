@@ -61,11 +61,13 @@ export function ClassDescription(props: DescriptionProps<"Classes">) {
 
   const draw = (sections: typeof classSections) =>
     sections.map(section => {
-      const { title, field, inferredField, marksConflicts, tellsEmpty, rowName, remove, write } = section
+      const { title, meaning, field, inferredField, marksConflicts, tellsEmpty, rowName, remove, write } =
+        section
       return (
         <Fragment key={title}>
           <AxiomSection
             title={title}
+            meaning={meaning.replace("{name}", () => entity.label)}
             axioms={lists[field]}
             inferredAxioms={inferredField && lists[inferredField]}
             viewMode={viewMode}

@@ -24,6 +24,8 @@ type ListName = {
 interface ClassSection {
   /** By which requests about annotations on axioms name the section, too. */
   readonly title: string
+  /** For whoever does not know the word yet; `{name}` is the class. */
+  readonly meaning: string
   readonly field: ListName
   /** What a reasoner adds in the inferred view. */
   readonly inferredField?: ListName
@@ -44,6 +46,7 @@ interface ClassSection {
 export const classSections: readonly ClassSection[] = [
   {
     title: "Equivalent To",
+    meaning: "what makes something a {name}",
     field: "equivalentClassesAxioms",
     inferredField: "inferredEquivalentClassesAxioms",
     marksConflicts: true,
@@ -54,6 +57,7 @@ export const classSections: readonly ClassSection[] = [
   },
   {
     title: "SubClass Of",
+    meaning: "what every {name} also is",
     field: "subClassOfAxioms",
     inferredField: "inferredSubClassOfAxioms",
     marksConflicts: true,
@@ -64,6 +68,7 @@ export const classSections: readonly ClassSection[] = [
   },
   {
     title: "General class axioms",
+    meaning: "conditions that begin with an expression and lead to {name}",
     field: "generalClassAxioms",
     marksConflicts: true,
     rowName: "general class axiom",
@@ -72,6 +77,7 @@ export const classSections: readonly ClassSection[] = [
   },
   {
     title: "SubClass Of (Anonymous Ancestor)",
+    meaning: "what {name} takes over from the classes above it",
     field: "anonymousAncestorAxioms",
     tellsEmpty: true,
     rowName: "axiom",
@@ -81,6 +87,7 @@ export const classSections: readonly ClassSection[] = [
   },
   {
     title: "Instances",
+    meaning: "single things that are a {name}",
     isAside: true,
     field: "instances",
     inferredField: "inferredInstances",
@@ -91,6 +98,7 @@ export const classSections: readonly ClassSection[] = [
   },
   {
     title: "Target for Key",
+    meaning: "properties by whose values one {name} is told from another",
     isAside: true,
     field: "hasKeyAxioms",
     rowName: "has key",
@@ -100,6 +108,7 @@ export const classSections: readonly ClassSection[] = [
   },
   {
     title: "Disjoint With",
+    meaning: "what no {name} can be",
     isAside: true,
     field: "disjointClassesAxioms",
     inferredField: "inferredDisjointClassesAxioms",
@@ -110,6 +119,7 @@ export const classSections: readonly ClassSection[] = [
   },
   {
     title: "Disjoint Union Of",
+    meaning: "classes that divide {name} up completely, without overlap",
     isAside: true,
     field: "disjointUnionAxioms",
     marksConflicts: true,
