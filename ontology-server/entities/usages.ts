@@ -134,13 +134,15 @@ function usesOfClass(axiom: Axiom, iri: Iri): readonly Use[] {
 function usesOfProperty(axiom: Axiom, iri: Iri): readonly Use[] {
   switch (axiom.type) {
     case "ObjectPropertyAssertion":
-    case "NegativeObjectPropertyAssertion":
-      return [{ type: "assertion_object", subject: axiom.subject, target: axiom.target }]
+    case "NegativeObjectPropertyAssertion": {
+      const type = axiom.type.startsWith("Neg") ? "negative_object" : "assertion_object"
+      return [{ type, subject: axiom.subject, target: axiom.target }]
+    }
     case "DataPropertyAssertion":
-    case "NegativeDataPropertyAssertion":
-      return axiom.property === iri
-        ? [{ type: "assertion_data", subject: axiom.subject, value: axiom.value.value }]
-        : []
+    case "NegativeDataPropertyAssertion": {
+      const type = axiom.type.startsWith("Neg") ? "negative_data" : "assertion_data"
+      return axiom.property === iri ? [{ type, subject: axiom.subject, value: axiom.value.value }] : []
+    }
     case "ObjectPropertyDomain":
     case "DataPropertyDomain":
     case "AnnotationPropertyDomain":
@@ -166,8 +168,10 @@ function usesOfProperty(axiom: Axiom, iri: Iri): readonly Use[] {
       const members: readonly RelationTarget[] = axiom.properties
       return members.filter(member => member !== iri).map(target => ({ type, subject: iri, target }))
     }
-    default:
-      return []
+    default: {
+      const characteristic = /^(.*)(Object|Data)Property$/.exec(axiom.type)?.[1]
+      return characteristic ? [{ type: "characteristic", subject: iri, value: characteristic }] : []
+    }
   }
 }
 

@@ -177,13 +177,18 @@ test.each([
     "properties/usage/{pid}",
     { propertyIri: x("loves") },
     [
-      "assertion_object Ann",
       "disjoint loves",
       "inverse loves",
+      "negative_object Ann",
       "propertyChain knows",
       "subProperty knows",
       "superProperty loves",
     ],
+  ],
+  [
+    "properties/usage/{pid}",
+    { propertyIri: x("age") },
+    ["assertion_data Ann", "characteristic age", "range age"],
   ],
   [
     "individuals/usage/{pid}",

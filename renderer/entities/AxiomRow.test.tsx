@@ -33,6 +33,12 @@ test("Delete deletes the axiom from its row, never from a field in it", async ()
   expect(onDelete).toHaveBeenCalledExactlyOnceWith(axiom.id, axiom)
 })
 
+test("deleting an inherited condition names whom it concerns", () => {
+  const inherited = { ...axiom, ancestorIri: iri("Food"), ancestorLabel: "Food" }
+  render(<AxiomRow axiom={inherited} {...place} onDelete={async () => {}} onEditClick={() => {}} />)
+  for (const name of ["Delete from Food", "Edit in Food"]) screen.getByRole("button", { name })
+})
+
 test("a part of a definition is not offered for deletion", () => {
   render(<AxiomRow axiom={{ ...axiom, fromDefinition: true }} {...place} onDelete={async () => {}} />)
   expect(screen.queryByRole("button", { name: "Delete" })).toBeNull()

@@ -76,6 +76,9 @@ export function AxiomRow({
   const canEdit = isOwn && Boolean(onEdit || onEditClick)
   const canDelete = isOwn && onDelete !== undefined
 
+  /** Whom else a change of the row concerns. */
+  const inheritedFrom = axiom.ancestorIri !== parentEntityIri ? axiom.ancestorLabel : undefined
+
   const edit = () => {
     if (isViewOnly) onViewOnlyAction?.()
     else if (!canEdit) return
@@ -112,12 +115,20 @@ export function AxiomRow({
         isAnnotated={hasAxiomAnnotations}
         isViewOnly={isViewOnly}
         tooltip={ontologyIri && `Defined in: ${ontologyIri}`}
-        edit={canEdit ? { label: "Edit", tooltip: "Edit axiom", run: edit } : undefined}
+        edit={
+          canEdit
+            ? {
+                label: inheritedFrom ? `Edit in ${inheritedFrom}` : "Edit",
+                tooltip: inheritedFrom ? undefined : "Edit axiom",
+                run: edit,
+              }
+            : undefined
+        }
         remove={
           canDelete
             ? {
-                label: "Delete",
-                tooltip: "Delete axiom",
+                label: inheritedFrom ? `Delete from ${inheritedFrom}` : "Delete",
+                tooltip: inheritedFrom ? undefined : "Delete axiom",
                 run: () => (isViewOnly ? onViewOnlyAction?.() : onDelete(axiom.id, axiom)),
               }
             : undefined

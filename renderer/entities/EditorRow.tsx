@@ -14,7 +14,7 @@ interface RowAction {
   /** The name of its button. */
   readonly label: string
   /** Says it in the button's tooltip, where the name alone is too short. */
-  readonly tooltip?: string
+  readonly tooltip?: string | undefined
   readonly run: () => unknown
 }
 
@@ -94,7 +94,9 @@ export function EditorRow({
     else if (!focusNeighbour(event)) return
     event.preventDefault()
   }
-  const keys = [edit && "Double-click to edit", remove && "Del to delete"].filter(Boolean).join(", ")
+  const keys = [edit && `Double-click to ${inSentence(edit)}`, remove && `Del to ${inSentence(remove)}`]
+    .filter(Boolean)
+    .join(", ")
   return (
     <>
       {/* The keyboard has Enter for it. */}
@@ -178,4 +180,8 @@ export function EditorRow({
       )}
     </>
   )
+}
+
+function inSentence({ label }: RowAction): string {
+  return label.charAt(0).toLowerCase() + label.slice(1)
 }

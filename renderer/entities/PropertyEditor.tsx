@@ -40,6 +40,9 @@ const propertyUsage: UsageSource = {
   kinds: new Map([
     ["assertion_object", "Object assertions"],
     ["assertion_data", "Data assertions"],
+    ["negative_object", "Negative object assertions"],
+    ["negative_data", "Negative data assertions"],
+    ["characteristic", "Characteristics"],
     ["domain", "Domain"],
     ["range", "Range"],
     ["superProperty", "Super properties"],

@@ -43,6 +43,11 @@ const lookup = buildDefinitionLookup(
 
 test.each<[string, Partial<AxiomEntry>, object | null]>([
   ["nothing", {}, null],
+  [
+    "an ancestor, about another one",
+    { ancestorIri: food, fillerIri: food },
+    { note: "Inherited condition. It describes this class but does not add a parent." },
+  ],
   ["this class", { ancestorIri: pizza }, { kind: "asserted" }],
   [
     "an ancestor",
@@ -59,7 +64,7 @@ test.each<[string, Partial<AxiomEntry>, object | null]>([
     { fromDefinition: true, note: expect.stringMatching(/does not add a parent\.$/) },
   ],
 ])("a condition is stated on %s", (_, axiom, origin) => {
-  const found = describeAncestorOrigin({ id: "_:ax-1", ...axiom }, pizza, "", lookup)
+  const found = describeAncestorOrigin({ id: "_:ax-1", ...axiom }, pizza, "", lookup, new Set([food]))
   if (origin) expect(found).toMatchObject(origin)
   else expect(found).toBeNull()
   expect([lookup("_:ax-1"), lookup(pizza)]).toEqual([undefined, undefined])
@@ -67,7 +72,7 @@ test.each<[string, Partial<AxiomEntry>, object | null]>([
 
 test("a parent that a condition adds needs no explanation", () => {
   const axiom = { id: food, ancestorIri: food, navigable: true }
-  expect(describeAncestorOrigin(axiom, pizza, "", lookup)).not.toHaveProperty("note")
+  expect(describeAncestorOrigin(axiom, pizza, "", lookup, new Set())).not.toHaveProperty("note")
 })
 
 test("annotations are listed once, and those that differ in language or datatype apart", () => {

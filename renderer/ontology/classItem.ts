@@ -50,6 +50,7 @@ export interface ClassItem extends EntityRecord, ClassAxioms {
 export interface ClassDetails extends Partial<EntityRecord>, ClassAxioms {
   /** The reply already carries the inferred lists. */
   readonly inferredFromOwlApi?: Flag
+  readonly ancestors?: SentDetails["ancestors"]
   readonly isUnsatisfiable?: Flag
 }
 

@@ -20,13 +20,14 @@ export function describeAncestorOrigin(
   classIri: string | undefined,
   classLabel: string | undefined,
   lookup: DefinitionLookup,
+  ancestors: ReadonlySet<string>,
 ): AncestorOrigin | null {
   if (!ancestorIri || !classIri) return null
   if (ancestorIri === classIri) return { kind: "asserted", fromDefinition: false }
   const labels = new Map(Object.values(names ?? {}).map(({ iri, label }) => [iri, label]))
   const nameOf = (iri: string) => labels.get(iri) ?? lookup(iri) ?? lastSegment(iri)
   const note =
-    fillerIri && isEntityId(fillerIri)
+    fillerIri && isEntityId(fillerIri) && fillerIri !== classIri && !ancestors.has(fillerIri)
       ? `Inherited condition. ${classLabel || lastSegment(classIri)} is not a subclass of ${nameOf(fillerIri)}.`
       : "Inherited condition. It describes this class but does not add a parent."
   return {

@@ -31,13 +31,13 @@ export function writeRelation(axiomType: ClassAxiomKind, title: string): WriteAx
 /** An inherited condition is changed where it is stated; a class among them is only shown. */
 export const writeAncestorCondition: WriteAxiom = (subject, edited) => {
   if (!edited) return null
-  const { id, manchester, definition, ancestorIri } = edited.axiom
+  const { id, manchester, definition, ancestorIri, ancestorLabel } = edited.axiom
   if (isEntityId(id)) {
     subject.onNavigate(id, "class")
     return null
   }
   return drawExpressionDialog({ ...subject, classIri: ancestorIri ?? subject.classIri }, "SubClassOf", {
-    title: "Edit Anonymous Ancestor Expression",
+    title: `Edit Anonymous Ancestor Expression${ancestorLabel ? `: ${ancestorLabel}` : ""}`,
     replaced: edited.axiom,
     text: manchester ?? definition,
     tab: "classExpression",
