@@ -8,6 +8,7 @@ import { localName } from "../store/EntityIndex.ts"
 import { outdated } from "../store/formerEntities.ts"
 import type { NamedOntology, OpenOntology } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
+import { afterRenames } from "./afterRenames.ts"
 import { commitLarge, isUsedOften } from "./commitLarge.ts"
 import { deletionRules } from "./deleting.ts"
 import { type EditOp, type EditRule, sentFields } from "./EditRule.ts"
@@ -23,10 +24,11 @@ const mostOps = 500
 /** Makes typed edits, one on top of the other, as one change set: all of them or none. `id` is that of the change set. */
 export async function applyOps(
   open: OpenOntology,
-  ops: readonly EditOp[],
+  sent: readonly EditOp[],
   user: User,
   id?: string,
 ): Promise<AppliedChange | undefined> {
+  const ops = afterRenames(open, sent)
   const replaced = replacedIn(ops)
   const main = replaced ?? ops[0]
   const subject = main && subjectOf(open, main)

@@ -1048,6 +1048,34 @@ test("a datatype with a definition has no values of its own, but what a file say
   expect(changesSince(before)).toEqual([])
 })
 
+test("an edit follows a renaming that whoever sends it has not heard of", async () => {
+  const row = sent({ type: "", iri: ":Pizza", value: "row has_topping some Cheese" }).value!
+  const union = { type: "addUnion", iri: ":Drink", value: ":Food,:Cheese", axiomType: "SubClassOf" }
+  const before = axioms(open.ontology)
+  const x = (name: string) => `http://x.org/p#${name}`
+  await renameEntity(open, x("Pizza"), x("Pitsa"), desktopUser)
+  await renameEntity(open, x("Food"), x("Dish"), desktopUser)
+  await renameEntity(open, x("Dish"), x("Meal"), desktopUser)
+  const renamed = axioms(open.ontology)
+  await edit(
+    { type: "updateSubClassOf", iri: ":Pizza", value: row, target: "has_topping some 'Red Tomato'" },
+    union,
+  )
+  await edit({ type: "addAnnotation", iri: ":Pizza", property: "rdfs:comment", value: ":Food" })
+  expect(changesSince(renamed).toSorted()).toEqual([
+    '+ AnnotationAssertion(rdfs:comment :Pitsa "http://x.org/p#Food")',
+    "+ SubClassOf(:Drink ObjectUnionOf(:Meal :Cheese))",
+    "+ SubClassOf(:Pitsa ObjectSomeValuesFrom(:hasTopping :Tomato))",
+    "- SubClassOf(:Pitsa ObjectSomeValuesFrom(:hasTopping :Cheese))",
+  ])
+  for (let steps = 0; steps < 5; steps++) await step("undo")
+  expect(changesSince(before)).toEqual([])
+  // A free name can be given again.
+  await renameEntity(open, x("Food"), x("Dish"), desktopUser)
+  await edit({ type: "createClass", iri: ":Food" }, { type: "addSubClassOf", iri: ":Drink", target: ":Food" })
+  expect(axioms(open.ontology)).toContain("SubClassOf(:Drink :Food)")
+})
+
 test("who was deleted or renamed does not come back by being named", async () => {
   const x = (name: string) => `http://x.org/p#${name}`
   await edit({ type: "deleteClass", iri: ":Tomato" })
@@ -1057,7 +1085,6 @@ test("who was deleted or renamed does not come back by being named", async () =>
   const before = axioms(open.ontology)
   for (const [op, text] of [
     [{ type: "createClass", iri: ":Salsa", parent: ":Tomato" }, "Tomato does not exist any more."],
-    [{ type: "addSubClassOf", iri: ":Drink", target: ":Food" }, "Food was given another IRI meanwhile."],
     [{ type: "addSameIndividual", iri: ":lunch", target: ":party" }, "party does not exist any more."],
   ] as const)
     await expect(edit(op)).rejects.toMatchObject({

@@ -35,11 +35,12 @@ export class Presence {
 
   people(ontologyId: string): readonly ListedUser[] {
     return [...(this.#people.get(ontologyId)?.values() ?? [])].map(
-      ({ user: { id, name }, lastActivity }) => ({
+      ({ user: { id, name }, lastActivity, place }) => ({
         userId: id,
         username: name,
         color: cursorColorFor(id),
         lastActivity,
+        ...place,
       }),
     )
   }

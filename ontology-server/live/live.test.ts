@@ -265,7 +265,7 @@ test("people see who is there and where, once a person and in one colour, and wh
     { type: "CURSOR_MOVED", userId: "ben", color },
   ])
   expect((await as("ann", "GET", `/api/collab-graph/${pid}/active-users`)).body.users).toMatchObject([
-    { userId: "ben", username: "ben", color },
+    { userId: "ben", username: "ben", color, cursorPosition: soup },
   ])
 
   ben.say("/app/collab/{pid}/lock", pid, { type: "LOCK_REQUEST", nodeId: soup })

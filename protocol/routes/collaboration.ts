@@ -1,5 +1,6 @@
 import type { AppliedChange } from "../changes.ts"
 import type { ComparedKind } from "../comparison.ts"
+import type { PresenceReport } from "../liveTopics.ts"
 import type { Done } from "./answers.ts"
 
 /** Who else is there, and what was changed in the ontology that everybody sees. */
@@ -39,7 +40,7 @@ export interface CollaborationRoutes {
 }
 
 /** Somebody who has an ontology open. */
-export interface ListedUser {
+export interface ListedUser extends Pick<PresenceReport, "cursorPosition" | "selectedNodes"> {
   readonly userId: string
   readonly username: string
   readonly color: string

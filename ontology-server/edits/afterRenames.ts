@@ -1,0 +1,65 @@
+import { axiomId } from "../entities/axiomId.ts"
+import type { Iri } from "../owl/axioms.ts"
+import { localName } from "../store/EntityIndex.ts"
+import { laterIri } from "../store/formerEntities.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { EditOp } from "./EditRule.ts"
+import { replaceIris } from "./replaceIri.ts"
+
+/** Dialogs do not stay open for longer. */
+const mostRenames = 50
+/** So many axioms name an entity at most whose rows are looked through. */
+const mostAxioms = 5_000
+
+/**
+ * Edits as whoever sent them means them: a dialog that was open while somebody else has renamed an entity knows it by
+ * its former IRI, and the rows that name it by their former ids.
+ */
+export function afterRenames(open: OpenOntology, ops: readonly EditOp[]): readonly EditOp[] {
+  const created = ops.filter(({ type }) => type.startsWith("create")).map(({ iri }) => iri)
+  const renamed = new Map<Iri, Iri>()
+  const renames = [...open.history.entries].filter(({ set }) => set.previousIri !== undefined)
+  for (const { set } of renames.slice(-mostRenames))
+    for (const former of [set.previousIri, set.entityIri]) {
+      const isGone = former !== undefined && open.names.kindsOf(former).length === 0
+      const isBack = isGone && created.some(name => name === former || name === localName(former))
+      const iri = isGone && !isBack ? laterIri(open, former) : undefined
+      if (former !== undefined && iri !== undefined) renamed.set(former, iri)
+    }
+  return renamed.size === 0 ? ops : ops.map(op => underPresentNames(open, renamed, op))
+}
+
+function underPresentNames(open: OpenOntology, renamed: ReadonlyMap<Iri, Iri>, op: EditOp): EditOp {
+  const present = (text: string) => {
+    if (text.startsWith("_:")) return presentId(open, renamed, text)
+    let renewed = text
+    for (const [former, iri] of renamed)
+      renewed = renewed.replace(/[^\s<>,()]+/g, word => (word === former ? iri : word))
+    return renewed
+  }
+  // What is said about an entity is a text, whatever it looks like.
+  const isText = /Annotation|Data\w*Assertion|Label/.test(op.type)
+  return {
+    ...op,
+    iri: present(op.iri),
+    parent: present(op.parent),
+    target: present(op.target),
+    property: present(op.property),
+    classIri: present(op.classIri),
+    ancestorIri: present(op.ancestorIri),
+    ...(!isText && { value: present(op.value) }),
+  }
+}
+
+/** The id under which an editor shows today what it showed under this one before the renaming. */
+function presentId(open: OpenOntology, renamed: ReadonlyMap<Iri, Iri>, id: string): string {
+  const former = new Map([...renamed].map(([old, iri]) => [iri, old]))
+  for (const names of [former, ...[...renamed].map(([old, iri]) => new Map([[iri, old]]))])
+    for (const iri of names.keys()) {
+      const naming = open.ontology.naming(iri)
+      const axiom =
+        naming.length <= mostAxioms && naming.find(each => axiomId(replaceIris(each, names)) === id)
+      if (axiom) return axiomId(axiom)
+    }
+  return id
+}
