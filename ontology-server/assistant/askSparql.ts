@@ -2,7 +2,7 @@ import type { FoundRows } from "../../protocol/routes/assistant.ts"
 import type { SparqlResult, SparqlTerm } from "../../protocol/routes/sparql.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { Refusal } from "../Refusal.ts"
-import type { SparqlQueries } from "../sparql/SparqlQueries.ts"
+import type { SparqlQueries, SparqlQuery } from "../sparql/SparqlQueries.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 
 const mostRows = 200
@@ -13,15 +13,14 @@ export async function askSparql(
   sparql: SparqlQueries,
   open: OpenOntology,
   beside: readonly Ontology[],
-  query: string,
-  signal: AbortSignal,
+  { query, asker, signal }: Pick<SparqlQuery, "query" | "asker" | "signal">,
 ): Promise<FoundRows> {
   const bare = query.replace(/<[^<>\s]*>|"[^"\n]*"|'[^'\n]*'|#.*/g, " ")
   const [form = ""] = /\b(?:select|ask|construct|describe)\b/i.exec(bare) ?? []
   if (form.toLowerCase() !== "select") throw new Refusal("invalid", "Only SELECT queries are answered.")
   if (/\bservice\b/i.test(bare))
     throw new Refusal("invalid", "Other servers are not asked: leave SERVICE out.")
-  const answer = await sparql.ask(open, { query, beside, isComplete: false, limit: longest, signal })
+  const answer = await sparql.ask(open, { query, asker, beside, isComplete: false, limit: longest, signal })
   const result: SparqlResult = JSON.parse(Buffer.from(answer).toString())
   if (result.kind !== "table") throw new Refusal("invalid", "Only SELECT queries are answered.")
   const { columns, rows, truncated } = result

@@ -74,7 +74,7 @@ export async function answer(
     }
     const fields = {
       query: new Fields(Object.fromEntries(new URLSearchParams(query))),
-      body: new Fields(isRead(method) ? {} : await readBody(request, response, route, !asker)),
+      body: new Fields(isRead(method) ? {} : await readBody(request, response, route, asker)),
     }
     const { pid } = params
     const { findDraft } = gate

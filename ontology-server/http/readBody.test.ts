@@ -1,5 +1,6 @@
 import { Agent, request } from "node:http"
 import { expect, test } from "vitest"
+import { SharedRoom } from "../SharedRoom.ts"
 import { tokenFor } from "../testPeople.ts"
 import { webServer } from "../testWebServer.ts"
 
@@ -24,7 +25,7 @@ test("a request that is too long is refused, and the next one on its connection 
   agent.destroy()
 })
 
-test("nobody's long text, announced and never sent, holds up the others", async () => {
+test("a long text that is announced and never sent takes nothing from the others", async () => {
   const { as, port } = await webServer({ ann: "OWNER", bob: "MEMBER" })
   const megabyte = 1024 * 1024
   const announced = [499, 101].map(megabytes => {
@@ -34,10 +35,22 @@ test("nobody's long text, announced and never sent, holds up the others", async 
     sending.on("error", () => {}).flushHeaders()
     return sending
   })
-  const send = (length: number) =>
-    as("bob", "POST", "/api/ontology/upload/notes", { fileName: "x".repeat(length) })
-  await expect.poll(async () => (await send(2 * megabyte)).status).toBe(429)
-  expect((await send(10)).status).toBe(400)
+  for (const sending of announced) await new Promise(resolve => sending.write("{", resolve))
+  const text = { fileName: "x".repeat(2 * megabyte) }
+  expect((await as("bob", "POST", "/api/ontology/upload/notes", text)).status).toBe(400)
   for (const sending of announced) sending.destroy()
-  await expect.poll(async () => (await send(2 * megabyte)).status).toBe(400)
+})
+
+test("one account takes a part of the room, long texts leave some to short ones, and what is answered frees its own", () => {
+  const room = new SharedRoom({
+    all: { size: 10, keptForShort: 3 },
+    each: { size: 6, keptForShort: 1 },
+  })
+  const mostFor = (owner: string, isLong: boolean) =>
+    Array.from({ length: 12 }, (_, bytes) => bytes).findLast(bytes => room.has(owner, bytes, isLong))
+  expect([mostFor("ann", true), mostFor("ann", false)]).toEqual([5, 6])
+  room.take("ann", 6)
+  expect([mostFor("ann", false), mostFor("bob", true), mostFor("bob", false)]).toEqual([0, 1, 4])
+  room.free("ann", 6)
+  expect([mostFor("ann", true), mostFor("bob", true)]).toEqual([5, 5])
 })

@@ -1,57 +1,70 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
 import { runInThread } from "../owl/runInThread.ts"
 import { Refusal } from "../Refusal.ts"
+import { SharedRoom } from "../SharedRoom.ts"
+import type { User } from "../store/User.ts"
 import type { Route } from "./Router.ts"
 
+const megabyte = 1024 * 1024
 /** V8 holds no longer text; larger ontologies come as files. */
-const longestText = 500 * 1024 * 1024
-const longestUsual = 1024 * 1024
+const longestText = 500 * megabyte
+const longestUsual = megabyte
 const longestStrangers = 64 * 1024
 /** Longer ones hold a large text, which is read in a thread of its own. */
 const largeBody = 20_000_000
-/** Of all requests together that are being read or answered. A read text takes several times its length. */
-const mostAtOnce = 800 * 1024 * 1024
-/** What long texts leave to the others, so that nobody's text holds up everybody's edits. */
-const keptForShort = 200 * 1024 * 1024
-let heldBytes = 0
+/** For what is being read or answered. A read text takes several times its length. */
+const room = new SharedRoom({
+  all: { size: 800 * megabyte, keptForShort: 200 * megabyte },
+  each: { size: 550 * megabyte, keptForShort: 50 * megabyte },
+})
 
-/** The JSON that a request carries, nothing for a form. Its memory counts until it is answered. */
+/** The JSON that a request carries, nothing for a form. What has come of it takes its room until it is answered. */
 export async function readBody(
   request: IncomingMessage,
   response: ServerResponse,
   { carriesText }: Route,
-  isStranger: boolean,
+  asker: User | undefined,
 ): Promise<unknown> {
   if (request.headers["content-type"]?.startsWith("multipart/")) return {}
-  const longest = isStranger ? longestStrangers : carriesText ? longestText : longestUsual
-  let held = 0
-  const hold = (length: number) => {
-    if (length > longest) throw new Refusal("tooLarge", "This is too large to be sent as text.")
-    const more = Math.max(0, length - held)
-    if (heldBytes + more > (length > longestUsual ? mostAtOnce - keptForShort : mostAtOnce))
+  const longest = !asker ? longestStrangers : carriesText ? longestText : longestUsual
+  const owner = asker?.id ?? ""
+  let length = 0
+  const refuseUnlessFits = (more: number) => {
+    if (length + more > longest) throw new Refusal("tooLarge", "This is too large to be sent as text.")
+    if (!room.has(owner, more, length + more > longestUsual))
       throw new Refusal(
         "tooMany",
         "The server is busy with other large texts. Please try again in a moment.",
         { retryAfter: 10 },
       )
-    heldBytes += more
-    held += more
   }
+  let taken = 0
+  let isAwaited = true
   response.once("close", () => {
-    heldBytes -= held
+    isAwaited = false
+    room.free(owner, taken)
   })
   const expected = Number(request.headers["content-length"] ?? 0)
-  hold(expected)
-  if (!isStranger) giveUpLater(request, { after: 120_000, unlessBytes: 1 })
-  // Memory takes no time until it is written to; putting large pieces together would hold up others.
-  const large = expected > largeBody && new Uint8Array(new SharedArrayBuffer(expected))
-  const chunks: Buffer[] = []
-  let length = 0
+  refuseUnlessFits(expected)
+  if (asker) giveUpLater(request, { after: 120_000, unlessBytes: 1_200_000 })
+  let chunks: Uint8Array[] = []
+  let large: Uint8Array | undefined
   for await (const chunk of request.iterator({ destroyOnReturn: false })) {
-    hold(length + chunk.length)
-    if (large) large.set(chunk, length)
-    else chunks.push(chunk)
+    refuseUnlessFits(chunk.length)
+    // Whoever has left a last edit behind has closed the connection, and it still counts.
+    if (isAwaited) {
+      room.take(owner, chunk.length)
+      taken += chunk.length
+    }
+    if (!large) chunks.push(chunk)
+    else large.set(chunk, length)
     length += chunk.length
+    // Putting all pieces together at the end would hold up others.
+    if (!large && length > largeBody && expected > largeBody) {
+      large = new Uint8Array(new SharedArrayBuffer(expected))
+      large.set(Buffer.concat(chunks))
+      chunks = []
+    }
   }
   try {
     if (large) return await runInThread("parseRecord", large)

@@ -141,7 +141,8 @@ export function assistantRoutes(router: Router, services: Services): void {
         await ontologyImports.of(open)
         const { otherFiles, ...unread } = await filesBeside(question, open, context.user)
         const beside = otherFiles.map(({ open }) => open.ontology)
-        return { ...(await askSparql(sparql, open, beside, context.body.text("query"), signal)), ...unread }
+        const query = { query: context.body.text("query"), asker: context.user.id, signal }
+        return { ...(await askSparql(sparql, open, beside, query)), ...unread }
       }),
     reads,
   )

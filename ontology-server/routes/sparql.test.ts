@@ -1,6 +1,8 @@
 import { expect, test } from "vitest"
 import { withPrefixes } from "../sparql/withPrefixes.ts"
-import { serverWith, testServer } from "../testServer.ts"
+import { tokenFor } from "../testPeople.ts"
+import { serverWith, testServer, uploadForm } from "../testServer.ts"
+import { webServer } from "../testWebServer.ts"
 
 const menu = `
 Prefix(:=<http://x.org/pizza#>) Prefix(owl:=<http://www.w3.org/2002/07/owl#>)
@@ -63,6 +65,34 @@ test("nobody waits for the long query of somebody else, nor for one that was giv
   const waiting = answer()
   for (const query of [first, second]) query.abort()
   expect(await waiting).toMatchObject({ value: true })
+})
+
+test("endless queries of one person leave others their threads", async () => {
+  const server = await webServer({ ann: "OWNER", bob: "MEMBER" })
+  const { project } = (
+    await server.as("ann", "POST", "/api/projects", { workspaceId: "lab", name: "Menu", shareWith: "all" })
+  ).body
+  const file = await server.as(
+    "ann",
+    "POST",
+    `/api/projects/${project.projectId}/files`,
+    uploadForm("a.ofn", menu),
+  )
+  const path = `/api/ontology/${project.projectId}--${file.body.fileId}/sparql`
+  const everything = Array.from("abcdefgh", letter => `?${letter}1 ?${letter}2 ?${letter}3`).join(" . ")
+  const endless = { query: `SELECT (COUNT(*) AS ?all) { ${everything} }` }
+  const stopped = new AbortController()
+  for (let number = 0; number < 20; number++)
+    void fetch(`http://127.0.0.1:${server.port}${path}`, {
+      method: "POST",
+      headers: { "Content-Type": "application/json", Authorization: `Bearer ${tokenFor("ann")}` },
+      body: JSON.stringify(endless),
+      signal: stopped.signal,
+    }).catch(() => {})
+  const short = { query: "ASK { ?a ?b ?c }" }
+  expect((await server.as("bob", "POST", path, short)).body).toMatchObject({ value: true })
+  stopped.abort()
+  expect((await server.as("ann", "POST", path, short)).body).toMatchObject({ value: true })
 })
 
 test("a query sees what the ontology imports, and a file or an own limit has all rows", async () => {

@@ -7,7 +7,7 @@ import { whenOpen } from "./whenOpen.ts"
 export function sparqlRoutes(router: Router, services: Services): void {
   router.on(
     "POST /api/ontology/{pid}/sparql",
-    async ({ params, body, response }) => {
+    async ({ params, body, response, user }) => {
       const startTime = performance.now()
       const open = await whenOpen(services, params.pid)
       await services.ontologyImports.of(open)
@@ -16,6 +16,7 @@ export function sparqlRoutes(router: Router, services: Services): void {
       const result = await services.sparql.ask(open, {
         query: body.text("query"),
         isComplete: body.flag("isComplete", false),
+        asker: user.id,
         signal: gone.signal,
       })
       const executionTime = Math.round(performance.now() - startTime)

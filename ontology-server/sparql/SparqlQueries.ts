@@ -3,19 +3,23 @@ import type { Worker } from "node:worker_threads"
 import type { Ontology } from "../owl/Ontology.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { Refusal } from "../Refusal.ts"
+import { SharedRoom } from "../SharedRoom.ts"
 import { startThread } from "../startThread.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import { Turns } from "../store/Turns.ts"
 import type { SparqlQuestion, SparqlReply, SparqlRequest } from "./sparqlThread.ts"
 import { knownPrefixes } from "./withPrefixes.ts"
 
 const longestQuery = 30_000
 /** The store of an ontology that nobody asks any more gives its memory back. */
 const keptFor = 5 * 60_000
-/** So that a long query of one person does not keep the others waiting. */
+/** Each holds a whole ontology. */
+const mostThreads = 6
+/** So that a long query does not keep its asker waiting for the next, nor anybody else. */
 const threadsEach = 2
 
-interface SparqlQuery extends Pick<SparqlQuestion, "query" | "isComplete"> {
+export interface SparqlQuery extends Pick<SparqlQuestion, "query" | "isComplete"> {
+  /** The id of whoever asks. */
+  readonly asker: string
   /** Nobody waits for the answer any more. */
   readonly signal: AbortSignal
   /** How long it may take once the store is filled. */
@@ -25,23 +29,28 @@ interface SparqlQuery extends Pick<SparqlQuestion, "query" | "isComplete"> {
 }
 
 /**
- * Answers SPARQL over open ontologies and what they import, the latest edits included. Each has threads with stores of their own, for
- * its drafts as well, which can only be read and are ended when a query takes too long or is given up.
+ * Answers SPARQL over open ontologies and what they import, the latest edits included. Each query has a thread with a store of its own,
+ * which can only be read and is ended when that takes too long or is given up.
  */
 export class SparqlQueries {
   readonly #stores = new Set<StoreThread>()
+  readonly #threads = new SharedRoom({ all: { size: mostThreads }, each: { size: threadsEach } })
 
   /** Gives a `SparqlResult` in JSON. */
   async ask(open: OpenOntology, query: SparqlQuery): Promise<Uint8Array> {
-    const stores = [...this.#stores].filter(({ ontologyId }) => ontologyId === open.id)
+    return this.#threads.within(query.asker, 1, () => this.#freeStore(open).ask(open, query))
+  }
+
+  #freeStore(open: OpenOntology): StoreThread {
+    const free = [...this.#stores].filter(({ isBusy }) => !isBusy)
     // Filling one takes longer than most queries.
-    const [freest] = stores.sort(
-      (one, other) => one.asked - other.asked || Number(other.holds(open)) - Number(one.holds(open)),
-    )
-    if (freest && (freest.asked === 0 || stores.length === threadsEach)) return freest.ask(open, query)
+    const filled =
+      free.find(store => store.holds(open)) ?? free.find(({ ontologyId }) => ontologyId === open.id)
+    if (filled) return filled
+    if (this.#stores.size >= mostThreads) free[0]?.end()
     const store: StoreThread = new StoreThread(open.id, () => this.#stores.delete(store))
     this.#stores.add(store)
-    return store.ask(open, query)
+    return store
   }
 
   close(): void {
@@ -51,10 +60,8 @@ export class SparqlQueries {
 
 class StoreThread {
   readonly ontologyId: string
-  /** How many queries run or wait here. */
-  asked = 0
+  isBusy = false
   readonly #ended: () => void
-  readonly #turns = new Turns()
   #thread: Worker | undefined
   #loaded: { readonly open: OpenOntology; readonly state: string } | undefined
   #idle: NodeJS.Timeout | undefined
@@ -69,17 +76,17 @@ class StoreThread {
   }
 
   async ask(open: OpenOntology, query: SparqlQuery): Promise<Uint8Array> {
-    this.asked++
+    this.isBusy = true
     try {
-      return await this.#turns.run(() => this.#answer(open, query))
+      return await this.#answer(open, query)
     } finally {
-      this.asked--
+      this.isBusy = false
     }
   }
 
   async #answer(
     open: OpenOntology,
-    { signal: givenUp, limit = longestQuery, beside = [], ...question }: SparqlQuery,
+    { query, isComplete, signal: givenUp, limit = longestQuery, beside = [] }: SparqlQuery,
   ): Promise<Uint8Array> {
     if (givenUp.aborted) throw tooMuch()
     clearTimeout(this.#idle)
@@ -88,7 +95,7 @@ class StoreThread {
       const isLoaded = await this.#load(thread, open, beside, givenUp)
       // The limit is for the query alone.
       const inTime = AbortSignal.any([givenUp, AbortSignal.timeout(limit)])
-      const request = { ...question, prefixes: knownPrefixes(open) }
+      const request = { query, isComplete, prefixes: knownPrefixes(open) }
       const answer = isLoaded ? await replyOf(thread, request, inTime) : undefined
       if (answer && "result" in answer) return answer.result
       if (answer && "error" in answer) throw new Refusal("invalid", answer.error)
