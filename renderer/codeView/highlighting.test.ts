@@ -99,6 +99,11 @@ test.each([
     'AnnotationAssertion(<http://x/identifier> <http://x/a> "doi:10.1/a")',
     '[local AnnotationAssertion(][name <http://x/identifier>] [name <http://x/a>] [string "doi:][link https://doi.org/10.1/a -> https://doi.org/10.1/a][string "][local )]',
   ],
+  [
+    "functional",
+    'AnnotationAssertion(bibo:doi :A "10.1/a")',
+    '[local AnnotationAssertion(][name bibo:doi] [name :A] [link "https://doi.org/10.1/a" -> https://doi.org/10.1/a][local )]',
+  ],
   ["jsonld", '{ "a": "<b>" }', '{ "a": "<b>" }'],
 ] as const)("%s: %s", (format, line, result) => expect(shown(lineHighlighters[format](line))).toBe(result))
 

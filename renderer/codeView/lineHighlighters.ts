@@ -259,14 +259,14 @@ const owl: Highlighting = {
     xmlComment,
     [/<!DOCTYPE[^>]*>/g, all("keyword")],
     [
-      /AnnotationAssertion\((<[^>]*bibo\/doi>)\s+(<[^>]+>)\s+"([^"]+)"\)/gi,
+      /AnnotationAssertion\((<[^>]*bibo\/doi>|bibo:doi)\s+(<[^>]+>|[^\s"<>]+)\s+"([^"]+)"\)/gi,
       ifDoi(
         3,
         doiAssertion((brush, doi) => brush.link(doi, quoted)),
       ),
     ],
     [
-      /AnnotationAssertion\((<[^>]*\/identifier>)\s+(<[^>]+>)\s+"doi:([^"]+)"\)/gi,
+      /AnnotationAssertion\((<[^>]*\/identifier>|dc:identifier)\s+(<[^>]+>|[^\s"<>]+)\s+"doi:([^"]+)"\)/gi,
       ifDoi(
         3,
         doiAssertion(

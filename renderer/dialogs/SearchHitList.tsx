@@ -204,7 +204,7 @@ function SearchMatchCell({ matches: [first, ...others] }: { readonly matches: re
 }
 
 /** How much of a long text is left in front of its first match, so that the match can be seen. */
-const LETTERS_BEFORE = 24
+const LETTERS_BEFORE = 8
 
 function HighlightedMatch({ value, ranges }: Pick<SearchMatch, "value" | "ranges">) {
   const [first, ...others] = splitByMatchRanges(value, ranges)

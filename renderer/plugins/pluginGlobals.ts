@@ -1,11 +1,13 @@
 import * as React from "react"
-import * as ReactDOM from "react-dom"
+import * as DOM from "react-dom"
+import { createRoot, hydrateRoot } from "react-dom/client"
 import { authenticatedFetch, getAuthHeaders } from "../core/hostEnvironment.ts"
 
 const iconsOfPlugins = ["Check", "X", "AlertCircle", "Loader2", "Play", "Save"]
 
 /** Gives plugin bundles the page's own libraries, so that their components work inside the page's. */
 export function publishPluginGlobals(): void {
+  const ReactDOM = { ...DOM, createRoot, hydrateRoot }
   Object.assign(window, { authenticatedFetch, getAuthHeaders, React, ReactDOM })
 }
 

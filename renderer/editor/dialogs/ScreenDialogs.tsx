@@ -6,6 +6,7 @@ import { addDlQueryClass } from "./AddDlQueryClass.tsx"
 import { addAnnotation, editAnnotation, quickNote } from "./AnnotationDialogs.tsx"
 import { confirm, deleteFile, leave } from "./Confirmations.tsx"
 import { publishConflicts } from "./DraftConflicts.tsx"
+import { editHistory } from "./EditHistory.tsx"
 import { changeIri, deleteClass, setParent } from "./EntityDialogs.tsx"
 import { entityPreferences } from "./EntityPreferences.tsx"
 import { entitySearch } from "./EntitySearch.tsx"
@@ -72,6 +73,7 @@ export const screenDialogs = {
   confirm,
   leave,
   releaseNotes,
+  editHistory,
 }
 
 const dialogs: { readonly [Name in DialogName]: ScreenDialog<DialogRequests[Name]> } = screenDialogs

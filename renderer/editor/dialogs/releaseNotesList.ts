@@ -19,8 +19,13 @@ export const releaseNotesList: readonly ReleaseNoteEntry[] = [
     version: "1.2.9",
     webVersion: WEB_APP_VERSION,
     date,
-    title: "Reasoning, source text and plugins",
+    title: "Working together",
     highlights: [
+      "People who work on the same ontology see each other, and each other's edits at once.",
+      "Private drafts: work undisturbed, raise a pull request, have it reviewed and publish it.",
+      "Bring another ontology in: the merge shows where both differ before anything changes.",
+      "Ask AI reads your ontology and proposes edits; nothing changes without your yes.",
+      "Cite literature from your Zotero library, with DOIs that are checked.",
       "The reasoner shows what follows from your ontology, explains why, and answers DL queries.",
       "SPARQL queries and the reasoner's panel have tabs of their own.",
       "One command packs the application into a folder that runs on other computers.",
@@ -32,7 +37,7 @@ export const releaseNotesList: readonly ReleaseNoteEntry[] = [
     date,
     title: "The whole ontology as text",
     highlights: [
-      "The Code View shows the ontology in seven formats, with highlighting, folding and search.",
+      "The Code View shows the ontology in eight formats, with highlighting, folding and search.",
       "Edited text is saved back, and somebody else's edits are never lost.",
     ],
   },

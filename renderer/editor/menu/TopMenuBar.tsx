@@ -5,7 +5,7 @@ import { classNames } from "../../ui/classNames.ts"
 import { moveFocus } from "../../ui/PopupMenu.tsx"
 import { ImportQueueStats } from "../layout/ImportQueueStats.tsx"
 import { draftMode } from "../model/access.ts"
-import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { isPluginLoaded } from "../model/plugins.ts"
 import { UndoStatusIndicator } from "../undo/UndoStatusIndicator.tsx"
 import { DraftControls } from "./DraftControls.tsx"
@@ -39,6 +39,7 @@ export function TopMenuBar() {
   const [panels, setPanels] = useState<MenuPanels>(closedMenuPanels)
   const hasPluginUpdates = useEditorScreen(model => model.hasPluginUpdates)
   const bar = useRef<HTMLDivElement>(null)
+  const store = useEditorScreenStore()
   /** The menu that opened because the pointer came over its title: a press there is meant to open it. */
   const slidTo = useRef<string | null>(null)
   const showChanges = useEditorScreen(model =>
@@ -47,7 +48,7 @@ export function TopMenuBar() {
   const { menu: undoMenu } = useOntologyUndo({
     projectId: useEditorScreen(model => model.currentProjectId),
     draft: useEditorScreen(draftMode),
-    ...(showChanges && { onOpenHistory: () => showChanges("changes") }),
+    onOpenHistory: () => (showChanges ? showChanges("changes") : store.getState().openDialog("editHistory")),
   })
 
   useEffect(() => {

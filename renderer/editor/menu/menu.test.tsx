@@ -85,13 +85,14 @@ test("the list of formats stays folded out until the user turns elsewhere", asyn
   expect(screen.queryByRole("menuitem", { name: "Turtle (.ttl)" })).toBeNull()
 })
 
-test("a run of undos leads to the full history, where a plugin shows one", async () => {
+test("a run of undos leads to the full history, in a plugin's tab where one shows it", async () => {
   vi.spyOn(UndoQueueClient, "fetchQueue").mockResolvedValue({ steps: [{ changeId: "c", label: "Edit" }] })
   vi.spyOn(UndoQueueClient, "sendStep").mockReturnValue(new Promise(() => {}))
   const store = drawBar()
   await act(() => undoRunController.press("p", "undo"))
   await userEvent.click(await screen.findByRole("button", { name: /1 running/ }))
-  expect(screen.queryByRole("button", { name: "View full history" })).toBeNull()
+  await press("View full history")
+  expect(store.getState().dialogs.editHistory).toBeDefined()
 
   const id = "change-assistant"
   act(() =>
