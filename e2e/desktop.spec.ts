@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process"
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -153,6 +154,62 @@ test("an export goes into the file that the user chooses, and asks before it und
     expect(await second.outcome).not.toBe("downloadOntologyComplete")
     expect(readFileSync(path, "utf8")).toBe("# Pulled from others")
   }
+})
+
+test("what git makes of an open file is taken over with its deletions, or put together with own edits", async ({
+  window: page,
+  desktop,
+  server,
+}) => {
+  const path = saveDocument("wine.ttl")
+  const git = (...command: string[]) =>
+    execFileSync("git", ["-c", "user.name=Ana", "-c", "user.email=ana@example.org", ...command], {
+      cwd: documents,
+    })
+  const versions = {
+    first: `${ontology}<http://example.org/wine#White> a owl:Class .\n`,
+    second: `${ontology}<http://example.org/wine#Sparkling> a owl:Class .\n`,
+    third: `${ontology.replace("Red", "Crimson")}<http://example.org/wine#Sparkling> a owl:Class .\n`,
+  }
+  git("init", "--quiet")
+  for (const [name, content] of Object.entries(versions)) {
+    writeFileSync(path, content)
+    git("add", "wine.ttl")
+    git("commit", "--quiet", "--message", name)
+    git("tag", name)
+  }
+  git("checkout", "--quiet", "first")
+
+  const row = (name: string) => page.getByRole("treeitem", { name })
+  const question = page.getByRole("alertdialog", { name: /Another program has changed “wine.ttl”/ })
+  const comeBack = () => page.evaluate(() => window.dispatchEvent(new Event("focus")))
+  await createProject(server, "Cellar")
+  await page.reload()
+  await desktop.control.openFile(path)
+  await openInEditor(page)
+  await expect(row("White")).toBeVisible()
+
+  git("checkout", "--quiet", "second")
+  await comeBack()
+  await expect(question.getByRole("button", { name: "Compare" })).toBeHidden()
+  await question.getByRole("button", { name: "Take the File's Version" }).click()
+  await expect(row("Sparkling")).toBeVisible()
+  await expect(row("White")).toBeHidden()
+  await page.keyboard.press("Control+z")
+  await expect(row("White")).toBeVisible()
+  await expect(row("Sparkling")).toBeHidden()
+
+  // The project says something else than the file by now.
+  git("checkout", "--quiet", "third")
+  await desktop.control.openFile(path)
+  await question.getByRole("button", { name: "Compare" }).click()
+  await page.getByRole("button", { name: "Use This Text" }).click()
+  for (const name of ["White", "Crimson"]) await expect(row(name)).toBeVisible()
+  for (const name of ["Red", "Sparkling"]) await expect(row(name)).toBeHidden()
+  await comeBack()
+  await page.keyboard.press("Control+s")
+  await page.getByRole("button", { name: "Update wine.ttl" }).click()
+  await expect.poll(() => readFileSync(path, "utf8")).toMatch(/#Crimson.*#White/s)
 })
 
 /** Runs in the page; gives the type of the answer. */

@@ -10,6 +10,9 @@ export interface DesktopBridge {
   getActiveFilePath(): Answer<"file:getActivePath">
   setActiveFilePath(path: string): Promise<void>
   clearActiveFilePath(): Promise<void>
+  readChangedFile(path: string): Answer<"file:readChanged">
+  noteKnownFile(path: string, sign?: string): Promise<void>
+  writeBack(path: string, content: string): Answer<"file:writeBack">
   /** The path of a file that the user picked in the page; empty when it has none. */
   getPathForFile(file: File): string
   /** Whether closing the window would lose an edited source text. */

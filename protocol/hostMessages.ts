@@ -125,6 +125,9 @@ export interface HostToPageMessages {
     fileContent: string
     fileSize: number
     isBase64?: boolean
+    /** Where the file lies and what it held, where the host knows it. */
+    filePath?: string
+    sign?: string
   }
   /** `filename` is what the user has called the file, where the host knows it. */
   downloadOntologyComplete: { requestId: number; filename?: string }
@@ -163,12 +166,10 @@ export interface HostToPageMessages {
 /** What stands above a notice of each level. */
 export const noticeTitles = { info: "Notice", warning: "Heads up", error: "Error" } as const
 
-/** Told instead of an upload to a project that has a file of this name. */
-export function alreadyStored(fileName: string): { readonly title: string; readonly message: string } {
-  return {
-    title: "File already in the project",
-    message: `The project has a file named "${fileName}", which stays as it is. To add yours as well, rename it first.`,
-  }
+/** Told instead of an upload to a project that has a file of this name: the user decides what becomes of the two. */
+export function nameTaken(projectId: string, fileName: string): HostToPageMessage<"importFailed"> {
+  const error = `File "${fileName}" already exists in this project.`
+  return { type: "importFailed", projectId, error, isDuplicate: true, filename: fileName }
 }
 
 type PageToHostType = keyof PageToHostMessages

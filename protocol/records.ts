@@ -10,8 +10,16 @@ export interface OntologyFilePayload {
   readonly fileContent: string
   readonly fileSize: number
   readonly filePath: string
+  /** Tells the file's content from any other. */
+  readonly sign?: string
   /** Set for bytes that are not valid UTF-8, so that no letter is lost on the way. */
   readonly isBase64?: true
+}
+
+/** A file that the user has in a project, and that another program has changed since. */
+export interface ChangedFile extends OntologyFilePayload {
+  /** What it held when the project had the same; missing when nobody knows any more. */
+  readonly before?: string
 }
 
 /** Asks the page to bring a file to the front that it has open already. */

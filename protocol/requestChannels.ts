@@ -1,4 +1,5 @@
 import type {
+  ChangedFile,
   DesktopConfig,
   FocusFilePayload,
   OntologyFilePayload,
@@ -18,6 +19,12 @@ export interface RequestChannels {
   "file:getActivePath": () => string
   "file:setActivePath": (path: string) => void
   "file:clearActivePath": () => void
+  /** What another program has made of a file that a project has; null when it is as it was. */
+  "file:readChanged": (path: string) => ChangedFile | null
+  /** A project has what the file says, or the user does without that. `sign` is that of an earlier content. */
+  "file:noteKnown": (file: { path: string; sign?: string }) => void
+  /** Writes a project's version into the file that it came from; false when the user would rather not. */
+  "file:writeBack": (file: { path: string; content: string }) => boolean
 
   /** The page holds an edited source text that no server knows of: the desktop asks before it goes. */
   "source:setUnsaved": (isUnsaved: boolean) => void

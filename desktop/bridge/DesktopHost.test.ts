@@ -89,13 +89,12 @@ test("a refused upload shows its reason", async () => {
   ])
 })
 
-test("a file that the project has already is opened, and the user is told", async () => {
-  const { posted, asked, requests } = await send(
+test("a file whose name is taken in the project stays out until the user has decided", async () => {
+  const { posted, requests } = await send(
     { type: "uploadFileToProject", projectId: "p", ...picked },
     { server: { [`GET ${files}/check`]: { exists: true, existingFile: { id: "old", name: "Wine.ttl" } } } },
   )
-  expect(posted).toMatchObject([{ type: "fileReady", uploadedFileId: "old", uploadedFileName: "Wine.ttl" }])
-  expect(asked).toContainEqual(["notification:show", expect.objectContaining({ title: expect.any(String) })])
+  expect(posted).toMatchObject([{ type: "importFailed", isDuplicate: true, filename: "wine.ttl" }])
   expect(requests).toHaveLength(1)
 })
 
@@ -104,7 +103,7 @@ test("a file without a project waits in the page, whatever path the page named",
     { type: "importLocalFile", filePath: "/elsewhere.owl", currentProjectId: "p" },
     { channels: { "file:open": picked } },
   )
-  expect(posted).toEqual([{ type: "pendingFileUpload", fileName: "wine.ttl", fileContent: "ä", fileSize: 2 }])
+  expect(posted).toEqual([{ type: "pendingFileUpload", ...picked }])
 })
 
 test("an export that fails or is cancelled says so under its own number", async () => {

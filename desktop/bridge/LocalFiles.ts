@@ -1,4 +1,4 @@
-import { alreadyStored, type PageToHostMessages } from "../../protocol/hostMessages.ts"
+import { nameTaken, type PageToHostMessages } from "../../protocol/hostMessages.ts"
 import type { OntologyFilePayload } from "../../protocol/records.ts"
 import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { bearer, type HostSurroundings } from "./HostSurroundings.ts"
@@ -8,9 +8,7 @@ type PickedFile = Pick<OntologyFilePayload, "fileName" | "fileContent"> & { read
 interface StoredFile {
   readonly fileId?: string
   readonly id?: string
-  readonly fileName?: string
   readonly filename?: string
-  readonly name?: string
 }
 
 const unreachable = "The editor's server could not be reached. Please try again."
@@ -32,13 +30,9 @@ export class LocalFiles {
     // The page has been asked already to bring an open file to the front.
     if (!file || "focusOnly" in file) return
     if (projectId) return this.handleUploadFileToProject({ projectId, ...file })
-    const { fileName, fileContent, fileSize, isBase64 } = file
     this.#surroundings.postToPage({
       type: "pendingFileUpload",
-      fileName,
-      fileContent,
-      fileSize,
-      ...(isBase64 && { isBase64 }),
+      ...file,
       ...(importMode !== undefined && { importMode }),
       ...(partition !== undefined && { partition }),
     })
@@ -49,26 +43,20 @@ export class LocalFiles {
     const { request, postToPage } = this.#surroundings
     try {
       const headers = bearer(await request("auth:get"))
-      const existing = await this.#findStored(projectId, fileName, headers)
-      if (existing) {
-        void request("notification:show", alreadyStored(existing.uploadedFileName))
-      }
-      const stored = existing ?? (await this.#upload(projectId, file, headers))
-      postToPage({ type: "fileReady", projectId, ...stored })
+      if (await this.#isTaken(projectId, fileName, headers)) return postToPage(nameTaken(projectId, fileName))
+      postToPage({ type: "fileReady", projectId, ...(await this.#upload(projectId, file, headers)) })
     } catch (error) {
       console.error("[RendererBridge] Upload failed:", error)
       postToPage({ type: "importFailed", projectId, error: reasonOf(error), filename: fileName })
     }
   }
 
-  async #findStored(projectId: string, fileName: string, headers: Record<string, string>) {
+  async #isTaken(projectId: string, fileName: string, headers: Record<string, string>): Promise<boolean> {
     const request = { params: { projectId }, query: { fileName } }
     const address = routeAddress("GET /api/projects/{projectId}/files/check", request)
     const answer = await fetch(this.#surroundings.DESKTOP_API + address, { headers })
-    const { exists, existingFile }: { exists?: boolean; existingFile?: StoredFile } = await readJson(answer)
-    const uploadedFileId = existingFile?.fileId || existingFile?.id
-    if (!exists || !uploadedFileId) return undefined
-    return { uploadedFileId, uploadedFileName: existingFile?.fileName || existingFile?.name || fileName }
+    const { exists }: { exists?: boolean } = await readJson(answer)
+    return exists === true
   }
 
   async #upload(projectId: string, file: PickedFile, headers: Record<string, string>) {

@@ -32,6 +32,9 @@ export function createDesktopBridge({
     getActiveFilePath: () => request("file:getActivePath"),
     setActiveFilePath: path => request("file:setActivePath", path),
     clearActiveFilePath: () => request("file:clearActivePath"),
+    readChangedFile: path => request("file:readChanged", path),
+    noteKnownFile: (path, sign) => request("file:noteKnown", { path, ...(sign !== undefined && { sign }) }),
+    writeBack: (path, content) => request("file:writeBack", { path, content }),
     getPathForFile,
     setUnsavedSource: isUnsaved => request("source:setUnsaved", isUnsaved),
 

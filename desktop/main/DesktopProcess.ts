@@ -99,12 +99,12 @@ export class DesktopProcess {
       notify,
       quit: () => app.quit(),
     })
-    this.#knownFiles = new KnownFiles(this.#store)
+    this.#knownFiles = new KnownFiles(this.#store, join(userData, "known-files"))
     this.#files = new OntologyFileRouter({
       isReady: () => this.#mainWindow !== undefined && !this.#mainWindow.webContents.isLoadingMainFrame(),
       focusExistingWindow: () => this.#focusExistingWindow(),
       send: (event, file) => sendToPage(this.#mainWindow, event, file),
-      noteRead: path => void this.#knownFiles.noteRead(path),
+      noteOpened: path => void this.#knownFiles.noteOpened(path),
       showError: (title, message) => void this.#showBox({ type: "error", title, message }),
     })
 

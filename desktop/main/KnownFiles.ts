@@ -1,50 +1,89 @@
 import { createHash } from "node:crypto"
-import { readFile } from "node:fs/promises"
+import { mkdir, readFile, rm, stat, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { promisify } from "node:util"
+import { gunzip, gzip } from "node:zlib"
+import type { ChangedFile } from "../../protocol/records.ts"
+import { readOntologyFilePayload } from "./readOntologyFilePayload.ts"
 import type { SettingsStore } from "./SettingsStore.ts"
+import { signOf } from "./signOf.ts"
 
 /** Whoever works with more files than this is asked less often. */
 const mostFiles = 200
+/** Nobody compares longer texts place by place. */
+const longestCopy = 20_000_000
 
 /**
- * What the user's files held when they were first read or last written here. Other programs change them too, and an export must not
- * take that away unasked.
+ * What the user's files held when they were last read into a project or written here. Other programs change them too: an export must
+ * not take that away unasked, and the project is to learn of it.
  */
 export class KnownFiles {
   readonly #store: SettingsStore
+  /** Of the files' texts, so that it shows later who has changed what. */
+  readonly #copies: string
+  /** When files that had not changed were last written: they need not be read again. */
+  readonly #unchangedSince = new Map<string, number>()
 
-  constructor(store: SettingsStore) {
+  constructor(store: SettingsStore, copies: string) {
     this.#store = store
+    this.#copies = copies
   }
 
-  async noteRead(path: string): Promise<void> {
-    if (this.#signs[path] === undefined) await this.noteWritten(path)
+  /** The user has opened the file. What it held when that happened first goes on counting. */
+  async noteOpened(path: string): Promise<void> {
+    if (this.#signs[path] === undefined) await this.noteKnown(path)
   }
 
-  async noteWritten(path: string): Promise<void> {
-    const sign = await signOf(path)
-    if (sign === undefined) return
-    const others = Object.entries(this.#signs).filter(([known]) => known !== path)
+  /** A project has what the file says, or the user does without it. `sign` tells what was read, when that was earlier. */
+  async noteKnown(path: string, sign?: string): Promise<void> {
+    const content = await readFile(path).catch(() => undefined)
+    const known = sign ?? (content && signOf(content))
+    if (known === undefined) return
+    const others = Object.entries(this.#signs).filter(([other]) => other !== path)
+    const kept = [...others, [path, known] as const].slice(-mostFiles)
     try {
-      this.#store.set("fileSigns", Object.fromEntries([...others, [path, sign]].slice(-mostFiles)))
+      this.#store.set("fileSigns", Object.fromEntries(kept))
+      for (const [other] of others.slice(0, -mostFiles + 1)) await rm(this.#copyOf(other), { force: true })
+      const isSame = content !== undefined && content.length <= longestCopy && signOf(content) === known
+      if (isSame) {
+        await mkdir(this.#copies, { recursive: true, mode: 0o700 })
+        await writeFile(this.#copyOf(path), await promisify(gzip)(content), { mode: 0o600 })
+      } else await rm(this.#copyOf(path), { force: true })
     } catch (error) {
       // The user's file itself was read or written all the same.
       console.error("What a file held could not be noted:", error)
     }
   }
 
+  isKnown(path: string): boolean {
+    return this.#signs[path] !== undefined
+  }
+
   async isChanged(path: string): Promise<boolean> {
     const known = this.#signs[path]
-    const sign = known === undefined ? undefined : await signOf(path)
-    return sign !== undefined && sign !== known
+    const content = known === undefined ? undefined : await readFile(path).catch(() => undefined)
+    return content !== undefined && signOf(content) !== known
+  }
+
+  /** What another program has made of the file; null when it has not. */
+  async readChanged(path: string): Promise<ChangedFile | null> {
+    const writtenAt = (await stat(path).catch(() => undefined))?.ctimeMs
+    if (writtenAt === undefined || this.#unchangedSince.get(path) === writtenAt) return null
+    if (await this.isChanged(path)) {
+      const copy = await readFile(this.#copyOf(path)).catch(() => undefined)
+      const before = copy && (await promisify(gunzip)(copy))
+      const isBefore = before !== undefined && signOf(before) === this.#signs[path]
+      return { ...readOntologyFilePayload(path), ...(isBefore && { before: before.toString() }) }
+    }
+    this.#unchangedSince.set(path, writtenAt)
+    return null
+  }
+
+  #copyOf(path: string): string {
+    return join(this.#copies, createHash("sha256").update(path).digest("hex"))
   }
 
   get #signs(): Readonly<Record<string, string>> {
     return this.#store.get("fileSigns", {})
   }
-}
-
-/** Undefined for a file that is not there or cannot be read. */
-async function signOf(path: string): Promise<string | undefined> {
-  const content = await readFile(path).catch(() => undefined)
-  return content && createHash("sha256").update(content).digest("base64")
 }

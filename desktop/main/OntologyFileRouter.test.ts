@@ -30,7 +30,7 @@ function routerWithPage() {
     focusExistingWindow: () => {},
     send: (event, { fileName }) =>
       void received.push(`${event === "menu:open-file" ? "open" : "focus"} ${fileName}`),
-    noteRead: () => {},
+    noteOpened: () => {},
     showError: title => void received.push(title),
   })
   return { router, received, page }

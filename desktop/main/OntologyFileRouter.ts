@@ -16,7 +16,7 @@ interface FileReceiver {
   focusExistingWindow(): void
   send<Event extends "menu:open-file" | "desktop:focus-file">(event: Event, file: DesktopEvents[Event]): void
   /** The file is about to be read for the page. */
-  noteRead(path: string): void
+  noteOpened(path: string): void
   showError(title: string, text: string): void
 }
 
@@ -46,7 +46,9 @@ export class OntologyFileRouter {
 
   setActivePath(path: unknown): void {
     this.#activeOntologyFilePath = typeof path === "string" ? normalizeFilePath(path) : ""
-    if (this.#activeOntologyFilePath) this.#onceActive.add(this.#activeOntologyFilePath)
+    if (!this.#activeOntologyFilePath) return
+    this.#onceActive.add(this.#activeOntologyFilePath)
+    this.folder = dirname(String(path))
   }
 
   isActiveOntologyFile(path: string): boolean {
@@ -62,7 +64,7 @@ export class OntologyFileRouter {
       this.sendFocusExistingFile(filePath)
       return
     }
-    this.#receiver.noteRead(filePath)
+    this.#receiver.noteOpened(filePath)
     try {
       this.#deliverOpenFileToRenderer(readOntologyFilePayload(filePath))
     } catch (error) {
@@ -136,7 +138,8 @@ export function extractOntologyPathFromArgv(
     .findLast(path => isOntologyFilePath(path) && existsSync(path))
 }
 
-/** Paths that differ in the case of their letters only are one file, on every system. */
+/** Windows and macOS take paths that differ in the case of their letters for one file. */
 export function normalizeFilePath(path: string): string {
-  return path === "" ? "" : resolve(path).toLowerCase()
+  const whole = path === "" ? "" : resolve(path)
+  return process.platform === "linux" ? whole : whole.toLowerCase()
 }

@@ -8,7 +8,7 @@ import {
   type OpenDialogOptions,
   shell,
 } from "electron"
-import { UPLOAD_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
+import { isOntologyFilePath, UPLOAD_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
 import type { DesktopConfig, UpdateInstallResult } from "../../protocol/records.ts"
 import type { AutoUpdater } from "../services/AutoUpdater.ts"
 import type { SyncManager } from "../services/SyncManager.ts"
@@ -59,8 +59,7 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
     const options: MessageBoxOptions = {
       type: "warning",
       message: `Another program has changed “${basename(path)}”`,
-      detail:
-        "What your ontology lacks of it would be lost. To keep that, cancel and bring it in first: File > Merge Ontologies.",
+      detail: "What your ontology lacks of it would be lost. To keep that, cancel and open the file first.",
       buttons: ["Replace", "Cancel"],
       defaultId: 1,
       cancelId: 1,
@@ -70,6 +69,14 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
       ? dialog.showMessageBox(owner, options)
       : dialog.showMessageBox(options))
     return response === 0
+  }
+
+  /** False when the user would rather keep what another program has written. */
+  async function write(path: string, content: string): Promise<boolean> {
+    if ((await knownFiles.isChanged(path)) && !(await mayReplaceChanges(path))) return false
+    await saveTextFile(path, content)
+    await knownFiles.noteKnown(path)
+    return true
   }
 
   return {
@@ -85,7 +92,7 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
       })
       if (!path) return null
       files.folder = dirname(path)
-      await knownFiles.noteRead(path)
+      await knownFiles.noteOpened(path)
       return files.isActiveOntologyFile(path)
         ? files.sendFocusExistingFile(path)
         : readOntologyFilePayload(path)
@@ -106,14 +113,19 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
         : dialog.showSaveDialog(options))
       if (canceled || !filePath) return null
       files.folder = dirname(filePath)
-      if ((await knownFiles.isChanged(filePath)) && !(await mayReplaceChanges(filePath))) return null
-      await saveTextFile(filePath, content)
-      await knownFiles.noteWritten(filePath)
-      return filePath
+      return (await write(filePath, content)) ? filePath : null
     },
     "file:getActivePath": () => files.activePath,
     "file:setActivePath": path => files.setActivePath(path),
     "file:clearActivePath": () => files.setActivePath(""),
+    "file:readChanged": path => knownFiles.readChanged(path),
+    "file:noteKnown": ({ path, sign }) => knownFiles.noteKnown(path, sign),
+    async "file:writeBack"({ path, content }) {
+      // Without a question of its own it reaches nothing but the user's ontologies.
+      if (!isOntologyFilePath(path) || !knownFiles.isKnown(path))
+        throw new Error(`“${basename(path)}” did not come from here.`)
+      return write(path, content)
+    },
 
     "auth:get": () => sealed.readToken(),
     "auth:save": token => sealed.writeToken(token),

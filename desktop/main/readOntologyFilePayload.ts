@@ -3,6 +3,7 @@ import { readFileSync, statSync } from "node:fs"
 import { basename } from "node:path"
 import type { OntologyFilePayload } from "../../protocol/records.ts"
 import { fileFault } from "./fileFault.ts"
+import { signOf } from "./signOf.ts"
 
 /** A file goes to the page as one text. */
 const longestFile = constants.MAX_STRING_LENGTH
@@ -10,7 +11,7 @@ const longestFile = constants.MAX_STRING_LENGTH
 /** The whole file: as text when it is UTF-8, else as its bytes, so that another encoding loses no letter. */
 export function readOntologyFilePayload(filePath: string): OntologyFilePayload {
   const bytes = readBytes(filePath)
-  const file = { fileName: basename(filePath), fileSize: bytes.length, filePath }
+  const file = { fileName: basename(filePath), fileSize: bytes.length, filePath, sign: signOf(bytes) }
   try {
     const text = new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes)
     return { ...file, fileContent: text }

@@ -16,13 +16,15 @@ import type { Revision } from "./revisions.ts"
 const smallLoss = 20
 
 /** What somebody has made of an ontology's text. */
-interface EditedSource {
+export interface EditedSource {
   readonly text: string | Uint8Array
   readonly format: OntologyFormat
   /** The version that was edited. When it is left out, the changes are made to whatever others have made of it. */
-  readonly version?: number
+  readonly version?: number | undefined
   /** The user knows that most of the ontology will go. */
   readonly mayLoseMuch?: boolean
+  /** The text was written elsewhere: whoever takes it wants to see what is wrong with it. */
+  readonly mayContradict?: boolean
 }
 
 interface CheckedSource extends Revision {
@@ -37,7 +39,7 @@ interface CheckedSource extends Revision {
 export async function checkSource(
   open: OpenOntology,
   written: SourceText,
-  { text, format, version, mayLoseMuch = false }: EditedSource,
+  { text, format, version, mayLoseMuch = false, mayContradict = false }: EditedSource,
 ): Promise<CheckedSource> {
   const isChanged = () => written.sourceVersion !== open.sourceVersion
   const isOutdated = () => version !== undefined && (version !== written.sourceVersion || isChanged())
@@ -56,7 +58,7 @@ export async function checkSource(
       oldAxiomCount: oldSize,
       newAxiomCount: newSize,
     })
-  if (inconsistency !== undefined) throw refusal("INCONSISTENT_ONTOLOGY", inconsistency)
+  if (inconsistency !== undefined && !mayContradict) throw refusal("INCONSISTENT_ONTOLOGY", inconsistency)
   return { ...revision, typed, format, version: version === undefined ? undefined : written.sourceVersion }
 }
 

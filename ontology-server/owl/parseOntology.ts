@@ -97,7 +97,7 @@ function readTurtleText(bytes: Buffer, address: string): ReadOntology {
   return { ontology, format: isNTriples ? "ntriples" : "turtle" }
 }
 
-function formatOf(source: string | Uint8Array): OntologyFormat {
+export function formatOf(source: string | Uint8Array): OntologyFormat {
   return recognizeFormat(typeof source === "string" ? source : decodeText(source.subarray(0, longestHead)))
 }
 

@@ -106,8 +106,9 @@ export function exportRoutes(router: Router, services: Services): void {
   )
 
   router.on("GET /api/ontology/export/{pid}", async ({ params: { pid }, query, response, request }) => {
-    const format = formatIn(query)
-    const text = await textOf(await whenOpen(services, pid), format)
+    const open = await whenOpen(services, pid)
+    const format = query.text("format", "") === "own" ? open.format : formatIn(query)
+    const text = await textOf(open, format)
     startFile(
       response,
       { fileName: fileNameFor(pid, format), mediaType: formats[format].mediaType },

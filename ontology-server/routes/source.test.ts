@@ -1,7 +1,7 @@
 import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
-import { serverWith, testServer } from "../testServer.ts"
+import { serverWith, testServer, uploadForm } from "../testServer.ts"
 
 const pets = `@prefix : <http://x.org/p#> .
 @prefix owl: <http://www.w3.org/2002/07/owl#> .
@@ -282,4 +282,31 @@ test("names the classes that can have no members", async () => {
     unsatisfiableClasses: ["http://x.org/p#CatDog"],
     skipped: false,
   })
+})
+
+test.each([
+  ["pets.ttl", pets.replace(':Dog a owl:Class ; rdfs:seeAlso [ rdfs:label "a note" ] .\n', "# No dogs.\n")],
+  ["pets.ofn", "Ontology(<http://x.org/p> Declaration(Class(<http://x.org/p#Cat>)))"],
+  ["contradicting.ttl", `${pets}:tom a :Cat , :Dog .\n`],
+])("%s takes the ontology's place in one step, with all that it lacks", async (name, content) => {
+  const { source, ask, read } = await serverWithPets()
+  const before = (await source("functional")).content
+  const replaced = await ask("POST", "/api/ontology/{pid}/replace", uploadForm(name, content))
+  expect(replaced).toMatchObject({ status: 200, body: { success: true } })
+  const after = (await source("own")).content
+  if (name.endsWith(".ttl")) expect(after).toBe(content)
+  else expect(after).not.toContain(":Dog")
+  expect(await read("/api/ontology/{pid}/undo/queue")).toMatchObject({
+    steps: [{ label: `Replace with ${name}` }],
+  })
+  await ask("POST", "/api/ontology/{pid}/undo", {})
+  expect((await source("functional")).content.replace("# No dogs.\n", "")).toBe(before)
+})
+
+test("a file that could not be read is replaced by one that can", async () => {
+  const { ask, read, source } = await serverWithPets("<<<<<<< HEAD")
+  expect((await read("/api/ontology/{pid}/content")).status).not.toBe(200)
+  const replaced = await ask("POST", "/api/ontology/{pid}/replace", uploadForm("pets.ttl", pets))
+  expect(replaced.status).toBe(200)
+  expect((await source("turtle")).content).toBe(pets)
 })

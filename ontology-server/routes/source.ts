@@ -1,17 +1,23 @@
+import { readFile } from "node:fs/promises"
 import type { RouteAnswer } from "../../protocol/routes/routes.ts"
 import type { UnsatisfiableQuickReply, Unwritable } from "../../protocol/routes/source.ts"
 import { readCitation } from "../edits/citing.ts"
-import { applySource, checkSource } from "../edits/editSource.ts"
+import { applySource, checkSource, type EditedSource } from "../edits/editSource.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
+import { receiveFile, takeOntologyFile } from "../http/takeOntologyFile.ts"
 import { JsonText } from "../JsonText.ts"
+import { inUtf8 } from "../owl/decodeText.ts"
 import { isOntologyFormat, type OntologyFormat } from "../owl/formats.ts"
+import { formatOf } from "../owl/parseOntology.ts"
 import { UnwritableFault } from "../owl/xmlText.ts"
 import { Refusal } from "../Refusal.ts"
 import { findClashes } from "../reasoning/findClashes.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+import { replaceFile } from "../store/replaceFile.ts"
 import { refuseWithoutRoom } from "../store/storedBytes.ts"
+import type { User } from "../store/User.ts"
 import { done } from "./edits.ts"
 import { withImporters } from "./moveImports.ts"
 import { whenOpen } from "./whenOpen.ts"
@@ -25,7 +31,7 @@ type WholeText = Exclude<RouteAnswer<"GET /api/ontology/{pid}/content">, Unwrita
 
 /** The ontology as text: to read, to edit, and with what others put into it. */
 export function sourceRoutes(router: Router, services: Services): void {
-  const { texts } = services
+  const { texts, projects, imports } = services
   const clashes = new WeakMap<
     OpenOntology,
     { readonly version: number; readonly answer: UnsatisfiableQuickReply }
@@ -34,13 +40,14 @@ export function sourceRoutes(router: Router, services: Services): void {
   router.on("GET /api/ontology/{pid}/content", async ({ params, query, user }) => {
     const open = await whenOpen(services, params.pid)
     return orUnwritable(async () => {
-      const format = formatIn(query)
+      const format = query.text("format", "") === "own" ? open.format : formatIn(query)
       const { bytes, sourceVersion, isReplaced } = query.flag("forceRefresh", false)
         ? await texts.written(open, format)
         : await texts.shown(open, format, user.id)
       return JsonText.withBytes<WholeText>({
         success: true,
         content: bytes,
+        format,
         sourceVersion,
         cached: isReplaced,
         ...(format !== open.format && { losesComments: true }),
@@ -73,31 +80,61 @@ export function sourceRoutes(router: Router, services: Services): void {
   router.on("POST /api/ontology/{pid}/content", context => save(context), { carriesText: true })
 
   async function save({ params, body, user }: RequestContext<"/{pid}">) {
-    const open = await whenOpen(services, params.pid)
     const format = formatIn(body)
-    const shown = await texts.written(open, format)
-    const text = body.largeText("content")
-    const project = services.projects.projectOf(open.id)
-    const growth = text.length - shown.bytes.length
-    // Whoever types is not kept from it.
-    if (project && growth > longestTyped)
-      await refuseWithoutRoom(services.projects, services.web?.storageLimit, project.record, growth)
-    const revision = await checkSource(open, shown, {
-      text,
+    const edited = {
+      text: body.largeText("content"),
       format,
       version: body.has("expectedSourceVersion") ? body.number("expectedSourceVersion") : undefined,
       mayLoseMuch: body.flag("confirmLargeReduction", false),
-    })
-    const { result: change } = await withImporters(services, open, user, () =>
+    }
+    return change(await whenOpen(services, params.pid), edited, user, "Edit source", "Code View")
+  }
+
+  router.on("POST /api/ontology/{pid}/replace", context => {
+    const { params, user } = context
+    return takeOntologyFile(
+      projects,
+      path => receiveFile(context, path),
+      async ({ path }, name) => {
+        const bytes = await readFile(path)
+        const stored = projects.find(params.pid)
+        if (stored && imports.get(params.pid)?.state === "failed") {
+          // What could not be read never became an ontology that could be edited.
+          await replaceFile(stored.path, bytes)
+          await imports.announce(stored)
+          return { ...done(undefined), sourceVersion: (await whenOpen(services, params.pid)).sourceVersion }
+        }
+        const open = await whenOpen(services, params.pid)
+        const text = inUtf8(bytes)
+        const found = formatOf(text)
+        // They have one reader.
+        const format = found === "turtle" && open.format === "ntriples" ? open.format : found
+        const edited = { text, format, mayLoseMuch: true, mayContradict: true }
+        return change(open, edited, user, `Replace with ${name}`, "File")
+      },
+    )
+  })
+
+  /** Makes the ontology say what a text says, in one step. */
+  async function change(open: OpenOntology, edited: EditedSource, user: User, label: string, source: string) {
+    const { text, format } = edited
+    const shown = await texts.written(open, format)
+    const project = projects.projectOf(open.id)
+    const growth = text.length - shown.bytes.length
+    // Whoever types is not kept from it.
+    if (project && growth > longestTyped)
+      await refuseWithoutRoom(projects, services.web?.storageLimit, project.record, growth)
+    const revision = await checkSource(open, shown, edited)
+    const { result: applied } = await withImporters(services, open, user, () =>
       applySource(open, revision, shown, {
         user,
-        label: "Edit source",
-        source: "Code View",
+        label,
+        source,
         operations: [{ operationType: "editSource", operationData: { format } }],
       }),
     )
     texts.drop(open)
-    return { ...done(change), sourceVersion: open.sourceVersion }
+    return { ...done(applied), sourceVersion: open.sourceVersion }
   }
 
   router.on(

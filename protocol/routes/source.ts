@@ -3,9 +3,12 @@ import type { Done, Edited } from "./answers.ts"
 /** The ontology as text: to read, to edit, and with what others put into it. */
 export interface SourceRoutes {
   "GET /api/ontology/{pid}/content": {
-    /** "true" for the ontology's own text, whatever the server keeps for the user in its place. */
+    /**
+     * The format "own" is that of the ontology's file. `forceRefresh` is "true" for the ontology's own text, whatever the server keeps
+     * for the user in its place.
+     */
     query: { format?: string; forceRefresh?: "false" | "true" }
-    answer: (Done & SourceVersion & { content: string }) | Unwritable
+    answer: (Done & SourceVersion & { content: string; format: string }) | Unwritable
   }
   "GET /api/ontology/{pid}/content-page": {
     query: { format?: string; startLine?: number; lineCount?: number }
@@ -23,6 +26,8 @@ export interface SourceRoutes {
     body: CodeViewSaveRequest
     answer: Edited & { sourceVersion: number }
   }
+  /** Makes the ontology say what a file says, in one step. The body is a form with the file. */
+  "POST /api/ontology/{pid}/replace": { body: FormData; answer: Edited & { sourceVersion: number } }
   "POST /api/ontology/{pid}/code-view-cache": { body: CachedSource; answer: Done }
   "GET /api/ontology/{pid}/unsatisfiable-classes-quick": { answer: UnsatisfiableQuickReply }
 }

@@ -77,7 +77,6 @@ export function createAppActions(
         inviteEmail: null,
         forceShowWorkspace: false,
         skipWorkspaceRequested: false,
-        pendingFilePath: null,
       })
       session.getState().logout()
     },

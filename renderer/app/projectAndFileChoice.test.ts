@@ -11,6 +11,7 @@ let store: AppStore
 let choice: ProjectAndFileChoice
 let sent: PageToHostMessage[]
 let activePath: string
+let known: string[][]
 
 beforeEach(() => {
   vi.spyOn(console, "log").mockImplementation(() => {})
@@ -18,12 +19,14 @@ beforeEach(() => {
   vi.spyOn(apiClient, "put").mockResolvedValue({})
   sent = []
   activePath = ""
+  known = []
   window.vscode = { postMessage: message => sent.push(message) }
   Object.assign(window, {
     desktopBridge: {
       setActiveFilePath: async (path: string) => {
         activePath = path
       },
+      noteKnownFile: async (path: string, sign: string) => known.push([path, sign]),
       clearActiveFilePath: async () => {
         activePath = ""
       },
@@ -41,7 +44,13 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const wine = { fileName: "wine.owl", fileContent: "<rdf/>", fileSize: 6, filePath: "C:\\Data\\Wine.owl" }
+const wine = {
+  fileName: "wine.owl",
+  fileContent: "<rdf/>",
+  fileSize: 6,
+  filePath: "C:\\Data\\Wine.owl",
+  sign: "read first",
+}
 const uploads = () => sent.filter(message => message.type === "uploadFileToProject")
 const place = () => {
   const { selectedProjectId, selectedFileId, pendingFile } = store.getState()
@@ -65,6 +74,8 @@ test("a local file waits for its project, goes there once and is known by its pa
     },
   ])
 
+  choice.noteArrival("p1", "f1")
+  expect(known).toEqual([[wine.filePath, "read first"]])
   choice.handleFileSelected("f0", "other.owl")
   expect(activePath).toBe("")
   choice.handleFileSelected("f1", "wine.owl")
@@ -75,9 +86,10 @@ test("a local file waits for its project, goes there once and is known by its pa
   expect(place()).toEqual(["p1", "f1", undefined])
 })
 
-test("back on the project dashboard the same file is offered again", () => {
+test("back on the project dashboard the same file is offered again, and its project opens what it has of it", () => {
   choice.acceptDesktopFile(wine)
   choice.handleProjectSelected("p1", "Wine")
+  choice.noteArrival("p1", "f1")
   choice.handleFileSelected("f1", "wine.owl")
   handleRouteChange(store, { view: "projectDashboard" })
   expect(activePath).toBe("")
@@ -85,6 +97,9 @@ test("back on the project dashboard the same file is offered again", () => {
   expect(place()).toEqual([null, null, undefined])
   choice.acceptDesktopFile(wine)
   expect(place()).toEqual([null, null, "wine.owl"])
+  choice.handleProjectSelected("p1", "Wine")
+  expect(place()).toEqual(["p1", "f1", undefined])
+  expect(uploads()).toHaveLength(1)
 })
 
 test("a file without content is no file, an empty one is", () => {

@@ -1,5 +1,5 @@
 import type { HostToPageMessages } from "../../protocol/hostMessages.ts"
-import { sameName, withoutExtension } from "../../protocol/ontologyFiles.ts"
+import { withoutExtension } from "../../protocol/ontologyFiles.ts"
 import type { FocusFilePayload, OntologyFilePayload } from "../../protocol/records.ts"
 import { EDITOR_WITHOUT_FILE } from "../core/AppRoute.ts"
 import { apiClient } from "../core/apiClient.ts"
@@ -8,6 +8,7 @@ import { type AppStore, noFile, noProject } from "../core/appState.ts"
 import { rememberLastOpened } from "../core/authRequests.ts"
 import { localStore } from "../core/browserStorage.ts"
 import { readDesktopActiveFile, sameDesktopPath, writeDesktopActiveFile } from "../core/desktopActiveFile.ts"
+import { desktopFileAt, desktopFileOf, linkDesktopFile } from "../core/desktopFiles.ts"
 import { isDesktopApp, postToPage, utf8ToBase64 } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { type PickedFile, pickOntologyFile } from "../core/pickOntologyFile.ts"
@@ -28,13 +29,7 @@ export const freshDashboard = {
 export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterActions["navigateTo"]) {
   /** Keeps a local file until the user says which project gets it. */
   function holdPendingFile(file: PickedFile): void {
-    const { fileName, filePath } = file
-    store.setState({
-      pendingFile: file,
-      pendingFilePath: filePath ? { filePath, fileName, projectId: null } : null,
-      ...noProject,
-      ...noFile,
-    })
+    store.setState({ pendingFile: file, ...noProject, ...noFile })
     navigateTo(freshDashboard)
   }
 
@@ -43,7 +38,7 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
     const open = readDesktopActiveFile()
     if (!isDesktopApp() || !open?.projectId || !open.fileId) return false
     if (!sameDesktopPath(open.filePath, filePath)) return false
-    store.setState({ pendingFile: null, pendingFilePath: null })
+    store.setState({ pendingFile: null })
     navigateTo({
       view: "dashboard",
       projectId: open.projectId,
@@ -78,8 +73,43 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
   }
 
   /** The project has received its file, or the user does not want it there any more. */
-  function noteArrival(projectId: string): void {
-    if (store.getState().arrivingFile?.projectId === projectId) store.setState({ arrivingFile: null })
+  function noteArrival(projectId: string, fileId?: string): void {
+    const { arrivingFile } = store.getState()
+    if (arrivingFile?.projectId !== projectId) return
+    void linkDesktopFile(arrivingFile.file, projectId, fileId)
+    store.setState({ arrivingFile: null })
+  }
+
+  /** Project, file, address and rights change together: the file is one of the open project's, or of the given one. */
+  function handleFileSelected(
+    fileId: string,
+    fileName: string,
+    project?: { readonly id: string; readonly name: string },
+  ): void {
+    console.log("[App] File selected:", fileId)
+    const { selectedProjectId, selectedProjectName } = store.getState()
+    const projectId = project?.id ?? selectedProjectId
+    const projectName = project?.name ?? selectedProjectName
+    const filePath = desktopFileOf(fileId)?.filePath
+    if (filePath) {
+      writeDesktopActiveFile({
+        filePath,
+        fileName,
+        projectId: projectId ?? undefined,
+        projectName: projectName || undefined,
+        fileId,
+      })
+      void window.desktopBridge?.setActiveFilePath?.(filePath)
+    }
+    if (projectId) localStore.set("kelvarin_lastWorkspaceProjectId", projectId)
+    localStore.set("kelvarin_lastWorkspaceProjectName", projectName)
+    localStore.set("kelvarin_lastWorkspaceFileId", fileId)
+    localStore.set("kelvarin_lastWorkspaceFileName", fileName)
+    localStore.set("kelvarin_lastEditorActiveAt", String(Date.now()))
+    rememberLastOpened({ projectId, projectName, fileId, fileName })
+    // The editor without a file has created one: its address would create another at each visit.
+    const replace = store.getState().selectedFileId === EDITOR_WITHOUT_FILE
+    navigateTo({ view: "dashboard", projectId, projectName, fileId, fileName, replace })
   }
 
   /** A file was not stored. The project's library and the editor say so where they are shown. */
@@ -102,10 +132,11 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
     acceptDesktopFile,
     noteArrival,
     noteFailure,
+    handleFileSelected,
 
     /** The user has picked the waiting file by mistake. */
     cancelPendingFile(): void {
-      store.setState({ pendingFile: null, pendingFilePath: null })
+      store.setState({ pendingFile: null })
     },
 
     handleProjectSelected(projectId: string, projectName: string): void {
@@ -115,55 +146,15 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
       localStore.remove("kelvarin_lastWorkspaceFileId", "kelvarin_lastWorkspaceFileName")
       rememberLastOpened({ projectId, projectName, fileId: null, fileName: null })
 
-      const { pendingFile, pendingFilePath } = store.getState()
-      if (pendingFile) {
-        handOverPendingFile(pendingFile, projectId)
-        store.setState({
-          pendingFile: null,
-          pendingFilePath: pendingFilePath && { ...pendingFilePath, projectId },
-        })
+      const { pendingFile } = store.getState()
+      store.setState({ pendingFile: null })
+      const known = desktopFileAt(pendingFile?.filePath, projectId)
+      if (pendingFile && known) {
+        handleFileSelected(known.fileId, pendingFile.fileName, { id: projectId, name: projectName })
+        return
       }
+      if (pendingFile) handOverPendingFile(pendingFile, projectId)
       navigateTo({ view: "projectLibrary", projectId, projectName, fileId: null, fileName: "" })
-    },
-
-    /** Project, file, address and rights change together: the file is one of the open project's, or of the given one. */
-    handleFileSelected(
-      fileId: string,
-      fileName: string,
-      project?: { readonly id: string; readonly name: string },
-    ): void {
-      console.log("[App] File selected:", fileId)
-      const { selectedProjectId, selectedProjectName, pendingFilePath } = store.getState()
-      const { id: projectId, name: projectName } = project ?? {
-        id: selectedProjectId,
-        name: selectedProjectName,
-      }
-      // The user may open another file first; the path belongs to the one that was made from it.
-      if (
-        pendingFilePath &&
-        pendingFilePath.projectId === projectId &&
-        sameName(pendingFilePath.fileName, fileName)
-      ) {
-        const { filePath } = pendingFilePath
-        writeDesktopActiveFile({
-          filePath,
-          fileName,
-          projectId: projectId ?? undefined,
-          projectName: projectName || undefined,
-          fileId,
-        })
-        void window.desktopBridge?.setActiveFilePath?.(filePath)
-        store.setState({ pendingFilePath: null })
-      }
-      if (projectId) localStore.set("kelvarin_lastWorkspaceProjectId", projectId)
-      localStore.set("kelvarin_lastWorkspaceProjectName", projectName)
-      localStore.set("kelvarin_lastWorkspaceFileId", fileId)
-      localStore.set("kelvarin_lastWorkspaceFileName", fileName)
-      localStore.set("kelvarin_lastEditorActiveAt", String(Date.now()))
-      rememberLastOpened({ projectId, projectName, fileId, fileName })
-      // The editor without a file has created one: its address would create another at each visit.
-      const replace = store.getState().selectedFileId === EDITOR_WITHOUT_FILE
-      navigateTo({ view: "dashboard", projectId, projectName, fileId, fileName, replace })
     },
 
     async openLocalFileFromDashboard(): Promise<void> {

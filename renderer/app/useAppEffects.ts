@@ -95,13 +95,14 @@ export function useAppEffects(
 function onHostMessage(event: MessageEvent, choice: ProjectAndFileChoice, actions: AppActions): void {
   if (!isTrustedMessage(event)) return
   const type: unknown = event.data?.type
-  if (type === "fileReady") choice.noteArrival(event.data.projectId)
+  if (type === "fileReady") choice.noteArrival(event.data.projectId, event.data.uploadedFileId)
   if (type === "importFailed") choice.noteFailure(event.data)
   if (type === "invitationToken") actions.takeInvitation(event.data.token)
   if (type === "clearInvitationState") actions.clearInvitation()
   if (type !== "pendingFileUpload") return
-  const { fileName, fileContent, fileSize, isBase64 }: HostToPageMessages["pendingFileUpload"] = event.data
-  choice.holdPendingFile({ fileName, fileContent, fileSize, ...(isBase64 ? { isBase64 } : {}) })
+  const file: HostToPageMessages["pendingFileUpload"] = event.data
+  const { fileName, fileContent, fileSize, isBase64, filePath, sign } = file
+  choice.holdPendingFile({ fileName, fileContent, fileSize, filePath, sign, ...(isBase64 && { isBase64 }) })
 }
 
 /** Where nothing takes a dropped file, the browser would leave the application and show it. */

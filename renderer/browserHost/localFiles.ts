@@ -1,4 +1,4 @@
-import { alreadyStored, type PageToHostMessage } from "../../protocol/hostMessages.ts"
+import { nameTaken, type PageToHostMessage } from "../../protocol/hostMessages.ts"
 import { withoutExtension } from "../../protocol/ontologyFiles.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
@@ -6,9 +6,11 @@ import { postToPage } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { type PickedFile, pickOntologyFile, toFile } from "../core/pickOntologyFile.ts"
 import { readField } from "../core/readField.ts"
+import { failureStatus } from "../core/serverAnswers.ts"
 import { uploadFailureText } from "../files/fileUploads.ts"
 import { newOntologyTemplate } from "../files/newOntologyTemplate.ts"
 import { findStoredFile, refuseTypedName } from "../files/projectFiles.ts"
+import { storeFile as storeProjectFile } from "../files/storeFile.ts"
 
 /** Lets the user pick a file; without a project the page asks which one gets it. */
 export async function bridgeOpenLocalFile({
@@ -27,17 +29,8 @@ export async function bridgeOpenLocalFile({
     })
   }
   try {
-    const existing = await findStoredFile(projectId, file.fileName)
-    if (existing?.id) {
-      const { title, message } = alreadyStored(existing.name)
-      notificationService.info(title, message)
-      postToPage({
-        type: "fileReady",
-        projectId,
-        uploadedFileId: existing.id,
-        uploadedFileName: existing.name,
-      })
-    } else await storeFile(projectId, toFile(file))
+    if (await findStoredFile(projectId, file.fileName)) postToPage(nameTaken(projectId, file.fileName))
+    else await storeFile(projectId, toFile(file))
   } catch (error) {
     notificationService.error("Upload Failed", uploadFailureText(error))
   }
@@ -55,6 +48,7 @@ export async function bridgeUploadFileToProject({
   try {
     await storeFile(projectId, toFile(file))
   } catch (error) {
+    if (failureStatus(error) === 409) return postToPage(nameTaken(projectId, fileName))
     // The page says so and keeps the file for another try.
     postToPage({
       type: "importFailed",
@@ -122,20 +116,12 @@ async function createFile(fileName: string, projectId: string | undefined): Prom
 }
 
 async function storeFile(projectId: string, file: File): Promise<void> {
-  const body = new FormData()
-  body.append("file", file, file.name)
-  body.append("fileName", file.name)
-  body.append("fileType", "owl")
-  const stored: { fileId?: string; id?: string; filename?: string } = await apiClient.request(
-    "POST /api/projects/{projectId}/files",
-    { params: { projectId }, body },
-  )
-  const uploadedFileId = stored.fileId ?? stored.id
+  const { fileId: uploadedFileId, fileName } = await storeProjectFile(projectId, file)
   postToPage({
     type: "fileReady",
     projectId,
     ...(uploadedFileId && { uploadedFileId }),
-    uploadedFileName: stored.filename ?? file.name,
+    uploadedFileName: fileName,
   })
 }
 

@@ -8,15 +8,45 @@ import { ModalFrame } from "../ui/ModalFrame.tsx"
 /** More would only be scrolled past; they keep the side that is proposed. */
 const MOST_SHOWN = 200
 
+/** What the two texts are called. */
+interface ComparisonWords {
+  readonly title: string
+  /** When no place was changed twice. */
+  readonly subtitle: string
+  /** What happened to places that were. */
+  readonly conflict: string
+  readonly authors: Readonly<Record<SourceDifference["changedBy"], string>>
+  readonly mine: string
+  readonly latest: string
+  readonly cancel: string
+}
+
+const ofEditors: ComparisonWords = {
+  title: "Compare with the Latest Version",
+  subtitle:
+    "Your edits and those of others concern different places. Both are kept unless you choose otherwise.",
+  conflict: "changed by you and by others",
+  authors: { me: "Changed by you", others: "Changed by others", both: "Changed by both" },
+  mine: "Your text",
+  latest: "Latest version",
+  cancel: "Keep Editing",
+}
+
 interface CompareSourcesDialogProps {
   readonly comparison: SourceComparison
+  readonly words?: ComparisonWords
   readonly onClose: () => void
   /** Called with the differences in which the user's own lines count. */
   readonly onApply: (mine: ReadonlySet<SourceDifference>) => void
 }
 
 /** Shows where an edited text and the ontology's latest one differ, and puts them together. */
-export function CompareSourcesDialog({ comparison, onClose, onApply }: CompareSourcesDialogProps) {
+export function CompareSourcesDialog({
+  comparison,
+  words = ofEditors,
+  onClose,
+  onApply,
+}: CompareSourcesDialogProps) {
   const [mine, setMine] = useState<ReadonlySet<SourceDifference>>(
     () => new Set(comparison.differences.filter(({ changedBy }) => changedBy !== "others")),
   )
@@ -30,18 +60,18 @@ export function CompareSourcesDialog({ comparison, onClose, onApply }: CompareSo
   const both = differences.filter(({ changedBy }) => changedBy === "both").length
   return (
     <ModalFrame
-      title="Compare with the Latest Version"
+      title={words.title}
       subtitle={
         both === 0
-          ? "Your edits and those of others concern different places. Both are kept unless you choose otherwise."
-          : `${both} ${both === 1 ? "place was" : "places were"} changed by you and by others: choose what counts there.`
+          ? words.subtitle
+          : `${both} ${both === 1 ? "place was" : "places were"} ${words.conflict}: choose what counts there.`
       }
       width="large"
       closesOnBackdrop={false}
       onClose={onClose}
       footer={
         <>
-          <Button onClick={onClose}>Keep Editing</Button>
+          <Button onClick={onClose}>{words.cancel}</Button>
           <Button look="primary" onClick={() => onApply(mine)}>
             Use This Text
           </Button>
@@ -53,6 +83,7 @@ export function CompareSourcesDialog({ comparison, onClose, onApply }: CompareSo
         <Difference
           key={`${difference.start} ${difference.changedBy}`}
           difference={difference}
+          words={words}
           isMine={mine.has(difference)}
           onChoose={isMine => choose(difference, isMine)}
         />
@@ -66,27 +97,27 @@ export function CompareSourcesDialog({ comparison, onClose, onApply }: CompareSo
   )
 }
 
-const authors = { me: "Changed by you", others: "Changed by others", both: "Changed by both" } as const
-
 function Difference({
   difference: { start, changedBy, mine, latest },
+  words,
   isMine,
   onChoose,
 }: {
   readonly difference: SourceDifference
+  readonly words: ComparisonWords
   readonly isMine: boolean
   readonly onChoose: (isMine: boolean) => void
 }) {
   return (
     <DifferenceCard
       name={`Line ${start + 1}`}
-      detail={<Badge tone={changedBy === "both" ? "warning" : "neutral"}>{authors[changedBy]}</Badge>}
+      detail={<Badge tone={changedBy === "both" ? "warning" : "neutral"}>{words.authors[changedBy]}</Badge>}
     >
       <ComparedSides
         nothing="(nothing)"
         sides={[
-          { heading: "Your text", lines: mine, isChosen: isMine, onChoose: () => onChoose(true) },
-          { heading: "Latest version", lines: latest, isChosen: !isMine, onChoose: () => onChoose(false) },
+          { heading: words.mine, lines: mine, isChosen: isMine, onChoose: () => onChoose(true) },
+          { heading: words.latest, lines: latest, isChosen: !isMine, onChoose: () => onChoose(false) },
         ]}
       />
     </DifferenceCard>

@@ -22,8 +22,6 @@ export interface AppState {
   readonly showAuthForInvitation: boolean
   /** A local file that waits for the user to choose its project. */
   readonly pendingFile: PickedFile | null
-  /** The pending file's place on this computer, until the file is open in the project that received it. */
-  readonly pendingFilePath: PendingFilePath | null
   /** A local file that is being stored in the project which the user has just chosen for it. */
   readonly arrivingFile: ArrivingFile | null
   readonly deploymentType: DeploymentType | null
@@ -51,13 +49,6 @@ export interface ArrivingFile {
   readonly failure?: string
 }
 
-interface PendingFilePath {
-  readonly filePath: string
-  readonly fileName: string
-  /** Null until a project has received the file. */
-  readonly projectId: string | null
-}
-
 export type AppStore = StoreApi<AppState>
 
 export const noProject = { selectedProjectId: null, selectedProjectName: "" } as const
@@ -76,7 +67,6 @@ export function createAppState(): AppStore {
     inviteEmail: invitation.email,
     showAuthForInvitation: false,
     pendingFile: null,
-    pendingFilePath: null,
     arrivingFile: null,
     deploymentType,
     forceShowWorkspace: false,

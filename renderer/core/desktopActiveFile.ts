@@ -36,8 +36,9 @@ export function clearDesktopActiveFile(): void {
   void window.desktopBridge?.clearActiveFilePath?.()
 }
 
+/** Windows and macOS take paths that differ in the case of their letters for one file. */
 export function normalizeDesktopPath(path: string): string {
-  return path.replaceAll("\\", "/").toLowerCase()
+  return /linux/i.test(navigator.platform) ? path : path.replaceAll("\\", "/").toLowerCase()
 }
 
 export function sameDesktopPath(one: string | undefined, other: string | undefined): boolean {

@@ -101,7 +101,9 @@ export class NotificationService {
    * unseen, and one takes the place of the other before long work has ended. All else is told in one place.
    */
   showBesideHost(notice: NotificationRequest): void {
-    const isNeeded = notice.type === "error" || notice.type === "warning" || notice.during !== undefined
+    const isFailure = notice.type === "error" || notice.type === "warning"
+    // Its buttons work here only.
+    const isNeeded = isFailure || notice.during !== undefined || notice.actions !== undefined
     this.#showInPage(notice, isNeeded)
   }
 

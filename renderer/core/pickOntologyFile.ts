@@ -2,15 +2,19 @@ import { UPLOAD_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
 import type { FocusFilePayload } from "../../protocol/records.ts"
 import { arrayBufferToBase64, isDesktopApp } from "./hostEnvironment.ts"
 
+/** Where a file of this computer lies, and what told its content from any other; only the desktop knows. */
+export interface FileOrigin {
+  readonly filePath?: string | undefined
+  readonly sign?: string | undefined
+}
+
 /** A local file that the user chose. */
-export interface PickedFile {
+export interface PickedFile extends FileOrigin {
   readonly fileName: string
   /** The text, or the bytes in base64 when `isBase64` is set. */
   readonly fileContent: string
   readonly fileSize: number
   readonly isBase64?: boolean
-  /** Where it lies; only the desktop knows. */
-  readonly filePath?: string
 }
 
 /** The file-system picker that some browsers offer. */
@@ -70,10 +74,18 @@ export async function readPickedFile(file: File): Promise<PickedFile> {
   }
 }
 
+const origins = new WeakMap<File, FileOrigin>()
+
 /** The way back, for sending a picked file like any other. */
-export function toFile({ fileName, fileContent, isBase64 }: PickedFile): File {
+export function toFile({ fileName, fileContent, isBase64, filePath, sign }: PickedFile): File {
   const content = isBase64 ? Uint8Array.from(atob(fileContent), byte => byte.charCodeAt(0)) : fileContent
-  return new File([content], fileName)
+  const file = new File([content], fileName)
+  origins.set(file, { filePath, sign })
+  return file
+}
+
+export function originOf(file: File): FileOrigin {
+  return origins.get(file) ?? { filePath: window.desktopBridge?.getPathForFile?.(file) }
 }
 
 function decodeUtf8(bytes: ArrayBuffer): string | null {

@@ -1,10 +1,10 @@
 import { FilePlus2, FileText, FolderOpen, RefreshCw, Trash2 } from "lucide-react"
 import { useState } from "react"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
-import { apiClient } from "../core/apiClient.ts"
 import { hasCodeEditorHost, isDesktopApp } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { newOntologyTemplate } from "../files/newOntologyTemplate.ts"
+import { storeFile } from "../files/storeFile.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
@@ -36,6 +36,8 @@ interface OpenFileDialogProps {
   readonly currentFileName: string | null
   readonly onSwitchFile: (projectId: string) => void
   readonly onLoadProjectFile: (fileId: string, fileName: string) => void
+  /** Brings a file of this computer into the project. */
+  readonly onOpenLocalFile: () => void
   readonly onDeleteFile?: ((projectId: string, fileName: string) => void) | undefined
   readonly onRefresh?: (() => void) | undefined
   readonly importMode: string
@@ -71,6 +73,12 @@ export function OpenFileDialog(props: OpenFileDialogProps) {
     else props.onSwitchFile(projectIdOf(file))
   }
 
+  const openLocalFile = () => {
+    if (hasCodeEditorHost() || !parentProjectId) return askHost("openLocalFile")
+    onClose()
+    props.onOpenLocalFile()
+  }
+
   const askHost = (type: "openLocalFile" | "createNewFile") => {
     const choices = { importMode: props.importMode, partition: props.partitionStrategy }
     window.vscode?.postMessage({ type, ...(parentProjectId && { projectId: parentProjectId }), ...choices })
@@ -96,11 +104,7 @@ export function OpenFileDialog(props: OpenFileDialogProps) {
           <Button icon={<FilePlus2 size={14} />} disabled={!window.vscode} onClick={createFile}>
             Create New File
           </Button>
-          <Button
-            icon={<FolderOpen size={14} />}
-            disabled={!window.vscode}
-            onClick={() => askHost("openLocalFile")}
-          >
+          <Button icon={<FolderOpen size={14} />} disabled={!window.vscode} onClick={openLocalFile}>
             Open Local File...
           </Button>
           <span className="flex-1" />
@@ -194,13 +198,8 @@ function OpenFileRow({
 
 /** Stores an empty ontology in a project and gives its id; nothing after a failure, which is shown. */
 async function createProjectFile(projectId: string, fileName: string): Promise<string | undefined> {
-  const form = new FormData()
-  form.append("file", new File([newOntologyTemplate(fileName)], fileName, { type: "application/rdf+xml" }))
-  form.append("fileName", fileName)
-  form.append("fileType", "application/rdf+xml")
   try {
-    const request = { params: { projectId }, body: form }
-    return (await apiClient.request("POST /api/projects/{projectId}/files", request)).fileId
+    return (await storeFile(projectId, new File([newOntologyTemplate(fileName)], fileName))).fileId
   } catch (error) {
     console.error("[OpenFileDialog] Failed to create new file:", error)
     const reason = error instanceof Error ? error.message : ""

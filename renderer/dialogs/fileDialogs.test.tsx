@@ -23,6 +23,7 @@ test("of two files with the same name the other one opens, the open one does not
       onSearchChange={() => {}}
       onLoadProjectFile={() => {}}
       onSwitchFile={onSwitchFile}
+      onOpenLocalFile={() => {}}
       onClose={() => {}}
     />
   )

@@ -52,6 +52,10 @@ export function projectOfFile(key: string): string | null {
   return key.split("--")[0] || null
 }
 
+export function fileIdIn(key: string): string | undefined {
+  return key.split("--")[1]
+}
+
 /** The place of an import, from the server's answer about it, else from the state of the whole queue. */
 export function resolveQueueInfo(
   key: string,

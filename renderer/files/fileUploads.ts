@@ -28,10 +28,19 @@ export function refuseFile({ name, size }: Pick<File, "name" | "size">): string 
 /** Why a name cannot be used in the project: it is taken. */
 export async function refuseFileName(projectId: string, fileName: string): Promise<string | undefined> {
   const stored = await findStoredFile(projectId, fileName)
-  if (!stored) return undefined
-  return stored.id
-    ? `File "${stored.name}" already exists in this project.`
-    : `File "${fileName}" already exists but cannot be opened. Please contact support.`
+  return stored ? takenNameText(stored) : undefined
+}
+
+export function takenNameText({
+  id,
+  name,
+}: {
+  readonly id: string | undefined
+  readonly name: string
+}): string {
+  return id
+    ? `File "${name}" already exists in this project.`
+    : `File "${name}" already exists but cannot be opened. Please contact support.`
 }
 
 export function uploadFailureText(failure: unknown): string {

@@ -65,6 +65,18 @@ export function refuseTypedName(fileName: string): string | undefined {
   if (!isOntologyFilePath(fileName)) return `File must have a valid extension: ${listExtensions()}`
 }
 
+/** The last dot and what follows; a dot at the very beginning hides the file and begins no extension. */
+export function fileExtensionOf(fileName: string): string {
+  const dot = fileName.lastIndexOf(".")
+  return dot > 0 ? fileName.slice(dot) : ""
+}
+
+/** The name that is proposed for a copy. */
+export function copyFileName(fileName: string, copy = 1): string {
+  const extension = fileExtensionOf(fileName)
+  return `${fileName.slice(0, fileName.length - extension.length)}-copy-${copy}${extension}`
+}
+
 const KIBIBYTE = 1024
 const MEBIBYTE = KIBIBYTE * KIBIBYTE
 

@@ -102,16 +102,32 @@ describe("in the desktop application", () => {
     await screen.findByRole("button", { name: "Open" })
   })
 
-  test("a taken name uploads nothing; a failed upload keeps the file for another try", async () => {
-    server.answer({ [CHECK]: { exists: true, existingFile: { id: "1", name: "Wine.owl" } } })
+  test("a file whose name is taken replaces the stored one or stands beside it, as the user likes", async () => {
+    const REPLACE = "POST /api/ontology/p--1/replace"
+    const existingFile = { id: "1", name: "Wine.owl" }
+    const exists = ({ url }: { url: string }) => ({ exists: url.includes("wine.owl"), existingFile })
+    server.answer({ [CHECK]: exists, [REPLACE]: {}, [UPLOAD]: { fileId: "2" } })
+    open()
+    await screen.findByText("wine.owl")
+    for (const [choice, request] of [
+      ["Replace", REPLACE],
+      ["Keep Both", UPLOAD],
+    ] as const) {
+      await pick("wine.owl")
+      await screen.findByText('File "Wine.owl" already exists in this project.')
+      expect(server.requests).not.toContain(request)
+      await press(choice)
+      await waitFor(() => expect(server.requests).toContain(request))
+    }
+    const form = server.bodyOf(UPLOAD)
+    expect(form instanceof FormData && form.get("fileName")).toBe("wine-copy-1.owl")
+  })
+
+  test("a failed upload keeps the file for another try", async () => {
+    server.answer({ [UPLOAD]: refuse(500, "The disk is full.") })
     open()
     await screen.findByText("wine.owl")
     await pick("wine.owl")
-    await screen.findByText('File "Wine.owl" already exists in this project.')
-    expect(server.requests).not.toContain(UPLOAD)
-
-    server.answer({ [CHECK]: { exists: false }, [UPLOAD]: refuse(500, "The disk is full.") })
-    await press("Try again")
     await screen.findByText("The disk is full.")
     server.answer({ [UPLOAD]: { fileId: "1" } })
     await press("Try again")

@@ -6,6 +6,7 @@ import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText, serverReason } from "../../core/apiErrorText.ts"
 import type { ArrivingFile } from "../../core/appState.ts"
 import { clearDesktopActiveFile, readDesktopActiveFile } from "../../core/desktopActiveFile.ts"
+import { unlinkDesktopFile } from "../../core/desktopFiles.ts"
 import { openFeedbackPage } from "../../core/feedbackRoutes.ts"
 import { hasCodeEditorHost, isDesktopApp } from "../../core/hostEnvironment.ts"
 import { toFile } from "../../core/pickOntologyFile.ts"
@@ -100,7 +101,7 @@ function Library(props: ProjectLibraryProps) {
     setStoredFileId(file.id)
     void fileImports.startFileImport(file)
   }
-  const { upload, problems, uploadFiles, createFile, reportProblem, dismissProblem, dismissProblems } =
+  const { upload, problems, uploadFiles, settleTakenName, createFile, reportProblem, ...dismissing } =
     useFileUploads({
       projectId,
       showLibraryNotice,
@@ -113,6 +114,7 @@ function Library(props: ProjectLibraryProps) {
           }
         : undefined,
     })
+  const { dismissProblem, dismissProblems } = dismissing
   useLibraryHostMessages({
     projectId,
     loadProjectFiles,
@@ -121,9 +123,9 @@ function Library(props: ProjectLibraryProps) {
       setSelectedFileId(file.id)
       setStoredFileId(file.id)
     },
-    onFailure: (fileName, reason) => {
-      const isGiven = givenFile?.fileName === fileName
-      reportProblem({ fileName, reason, file: isGiven ? toFile(givenFile) : undefined })
+    onFailure: (fileName, reason, isTaken) => {
+      const file = givenFile?.fileName === fileName ? toFile(givenFile) : undefined
+      reportProblem({ fileName, reason, file, isTaken })
     },
   })
 
@@ -151,6 +153,7 @@ function Library(props: ProjectLibraryProps) {
       await apiClient.request("DELETE /api/projects/{projectId}/files/{fileId}", { params })
       fileImports.forget(id)
       if (readDesktopActiveFile()?.fileId === id) clearDesktopActiveFile()
+      unlinkDesktopFile(id)
       showLibraryNotice("File deleted successfully", "success")
       await loadProjectFiles()
       await loadStorageUsage()
@@ -243,6 +246,10 @@ function Library(props: ProjectLibraryProps) {
           onRetry={files => {
             settle(files[0]?.name)
             void uploadFiles(files)
+          }}
+          onChoose={(file, choice) => {
+            settle(file.name)
+            settleTakenName(file, choice)
           }}
           onDismiss={fileName => {
             settle(fileName)

@@ -1,16 +1,18 @@
 import { Button } from "../../ui/Button.tsx"
 import { Notice } from "../../ui/Notice.tsx"
-import type { UploadProblem } from "./useFileUploads.ts"
+import type { TakenNameChoice, UploadProblem } from "./useFileUploads.ts"
 
 /** The files that did not get into the project. They stay until the user has dealt with them. */
 export function UploadProblems({
   problems,
   onRetry,
+  onChoose,
   onDismiss,
   onDismissAll,
 }: {
   readonly problems: readonly UploadProblem[]
   readonly onRetry: (files: readonly File[]) => void
+  readonly onChoose: (file: File, choice: TakenNameChoice) => void
   readonly onDismiss: (fileName: string) => void
   readonly onDismissAll: () => void
 }) {
@@ -26,7 +28,7 @@ export function UploadProblems({
           </Button>
         </div>
       )}
-      {problems.map(({ fileName, reason, file }) => (
+      {problems.map(({ fileName, reason, file, isTaken }) => (
         <Notice
           key={fileName}
           tone="error"
@@ -34,7 +36,17 @@ export function UploadProblems({
           className="shrink-0"
           actions={
             <>
-              {file && (
+              {file && isTaken && (
+                <>
+                  <Button size="small" onClick={() => onChoose(file, "replace")}>
+                    Replace
+                  </Button>
+                  <Button size="small" onClick={() => onChoose(file, "keep both")}>
+                    Keep Both
+                  </Button>
+                </>
+              )}
+              {file && !isTaken && (
                 <Button size="small" onClick={() => onRetry([file])}>
                   Try again
                 </Button>

@@ -1,16 +1,17 @@
 import { useEffect, useRef, useState } from "react"
-import { apiClient } from "../../core/apiClient.ts"
+import type { UploadProgress } from "../../core/apiClient.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { estimateImportTime } from "../../files/fileImports.ts"
 import {
   LARGE_FILE,
   refuseFile,
-  refuseFileName,
   SLOW_FILE,
+  takenNameText,
   uploadFailureText,
 } from "../../files/fileUploads.ts"
 import { newOntologyTemplate } from "../../files/newOntologyTemplate.ts"
-import { formatFileSize } from "../../files/projectFiles.ts"
+import { findStoredFile, formatFileSize } from "../../files/projectFiles.ts"
+import { freeCopyName, replaceStoredFile, storeFile } from "../../files/storeFile.ts"
 import type { ShowLibraryNotice } from "./useLibraryNotice.ts"
 
 /** The file on its way to the server. */
@@ -30,7 +31,12 @@ export interface UploadProblem {
   readonly reason: string
   /** Kept when another try may help. */
   readonly file?: File | undefined
+  /** The project has a file of this name. */
+  readonly isTaken?: boolean
 }
+
+/** What is to become of a file whose name is taken. */
+export type TakenNameChoice = "replace" | "keep both"
 
 /** Stores files in the project, one after the other. */
 export function useFileUploads({
@@ -50,6 +56,7 @@ export function useFileUploads({
   const [problems, setProblems] = useState<readonly UploadProblem[]>(refusedBefore ? [refusedBefore] : [])
   const line = useRef<File[]>([])
   const [createdHere] = useState(() => new WeakSet<File>())
+  const [choices] = useState(() => new WeakMap<File, TakenNameChoice>())
   const isShown = useRef(true)
   useEffect(() => {
     isShown.current = true
@@ -63,8 +70,9 @@ export function useFileUploads({
     else notificationService.error(`${problem.fileName} was not uploaded`, problem.reason)
   }
 
-  const uploadProjectFile = async (file: File) => {
-    const { name, size } = file
+  /** `replaces` is the id of the stored file whose place it takes. */
+  const uploadProjectFile = async (file: File, name: string, replaces: string | undefined) => {
+    const { size } = file
     const isLarge = size > LARGE_FILE
     const estimate = size > SLOW_FILE ? `${formatFileSize(size)} — ${estimateImportTime(size)}` : undefined
     const showPercent = (percent: number) =>
@@ -72,44 +80,47 @@ export function useFileUploads({
     if (isLarge) showLibraryNotice(`Processing large file: ${name}...`, "success")
     showPercent(10)
 
-    const form = new FormData()
-    form.append("file", file, name)
-    form.append("fileName", name)
-    form.append("fileType", file.type || "application/rdf+xml")
+    const onUploadProgress = ({ loaded, total }: UploadProgress) => {
+      if (total) showPercent(10 + Math.round((loaded / total) * 90))
+    }
     try {
-      const stored: { fileId?: string; id?: string } = await apiClient.request(
-        "POST /api/projects/{projectId}/files",
-        {
-          params: { projectId },
-          body: form,
-          onUploadProgress: ({ loaded, total }) => {
-            if (total) showPercent(10 + Math.round((loaded / total) * 90))
-          },
-        },
-      )
+      if (replaces !== undefined) {
+        await replaceStoredFile(projectId, replaces, file, onUploadProgress)
+        showLibraryNotice(`"${name}" was replaced. Undo in the editor takes that back.`, "success")
+        return onStored(replaces)
+      }
+      const { fileId } = await storeFile(projectId, file, { name, onUploadProgress })
       showLibraryNotice(
         isLarge
           ? `Large file "${name}" uploaded successfully! Processing in background...`
           : `File "${name}" ${createdHere.has(file) ? "created" : "uploaded"} successfully`,
         "success",
       )
-      onStored(stored.fileId ?? stored.id)
+      onStored(fileId)
     } catch (failure) {
-      reportProblem({ fileName: name, reason: uploadFailureText(failure), file })
+      reportProblem({ fileName: file.name, reason: uploadFailureText(failure), file })
     }
   }
 
   const checkAndUploadFile = async (file: File) => {
     const refusal = refuseFile(file)
     if (refusal) return reportProblem({ fileName: file.name, reason: refusal })
+    let { name } = file
+    let replaces: string | undefined
     try {
-      const taken = await refuseFileName(projectId, file.name)
-      if (taken) return reportProblem({ fileName: file.name, reason: taken, file })
+      const taken = await findStoredFile(projectId, name)
+      const choice = choices.get(file)
+      if (taken && !choice) {
+        const isTaken = taken.id !== undefined
+        return reportProblem({ fileName: name, reason: takenNameText(taken), file, isTaken })
+      }
+      if (taken && choice === "replace") replaces = taken.id
+      else if (taken) name = await freeCopyName(projectId, name)
     } catch {
       // The server refuses a taken name as well; it never replaces a stored file.
       showLibraryNotice("Unable to check for duplicates. Proceeding with upload...", "error")
     }
-    await uploadProjectFile(file)
+    await uploadProjectFile(file, name, replaces)
   }
 
   /** Adds files to the line. */
@@ -138,6 +149,10 @@ export function useFileUploads({
     upload,
     problems,
     uploadFiles,
+    settleTakenName(file: File, choice: TakenNameChoice) {
+      choices.set(file, choice)
+      void uploadFiles([file])
+    },
     createFile,
     reportProblem,
     dismissProblem: (fileName: string) => setProblems(shown => withoutFile(shown, fileName)),

@@ -15,7 +15,7 @@ interface LibraryHostMessages {
   /** A host has stored this file in the project. */
   readonly onStored: (file: ProjectFile) => void
   /** A host could not store a file in this project. */
-  readonly onFailure: (fileName: string, reason: string) => void
+  readonly onFailure: (fileName: string, reason: string, isTaken: boolean) => void
 }
 
 /** Notices files that the page's host stores by itself, such as one that was opened from outside. */
@@ -25,7 +25,7 @@ export function useLibraryHostMessages(library: LibraryHostMessages) {
   const handleLibraryHostMessage = useEffectEvent(
     async (message: HostToPageMessage, isShown: () => boolean) => {
       if (message.type === "importFailed" && message.projectId === projectId) {
-        library.onFailure(message.filename ?? "The file", message.error)
+        library.onFailure(message.filename ?? "The file", message.error, message.isDuplicate === true)
       }
       const stored = storedFileIn(message, projectId)
       if (!stored) return

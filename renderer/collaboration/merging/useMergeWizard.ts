@@ -7,6 +7,7 @@ import {
   type MergeStrategy,
 } from "../../../protocol/routes/merging.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
+import { noteTakenIn } from "../../core/desktopFiles.ts"
 import { downloadBlob } from "../../core/downloadBlob.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { readField } from "../../core/readField.ts"
@@ -114,6 +115,7 @@ export function useMergeWizard({
         chosen,
         targetVersion: analysis?.targetVersion,
       })
+      noteTakenIn(file)
       if (destination.kind === "newFile") {
         await storeNewFile(merged.targetProjectId, destination.fileName)
         await tellEditor(projectId, true)

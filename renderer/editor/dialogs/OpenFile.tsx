@@ -29,7 +29,7 @@ export const openFile: ScreenDialog = {
       onDeleteFile: model.user?.workspaceId ? undefined : model.requestDeleteProjectFile,
     }))
     const { parentProjectId } = props
-    const { fetchProjectFiles, handleLoadProjectFile } = store.getState()
+    const { fetchProjectFiles, handleLoadProjectFile, openLocalFile } = store.getState()
     useEffect(() => void fetchProjectFiles(parentProjectId), [fetchProjectFiles, parentProjectId])
     return (
       <OpenFileDialog
@@ -37,6 +37,7 @@ export const openFile: ScreenDialog = {
         isOpen
         onSearchChange={fileSearch => store.setState({ fileSearch })}
         onLoadProjectFile={(fileId, fileName) => void handleLoadProjectFile(fileId, fileName)}
+        onOpenLocalFile={() => void openLocalFile()}
         onRefresh={parentProjectId ? () => void fetchProjectFiles(parentProjectId) : undefined}
         onClose={onClose}
       />

@@ -10,6 +10,7 @@ import { editHistory } from "./EditHistory.tsx"
 import { changeIri, deleteClass, setParent } from "./EntityDialogs.tsx"
 import { entityPreferences } from "./EntityPreferences.tsx"
 import { entitySearch } from "./EntitySearch.tsx"
+import { fileChanged } from "./FileChanged.tsx"
 import { openSourceLibraries, userGuide } from "./Guides.tsx"
 import {
   generalClassAxiom,
@@ -67,6 +68,7 @@ export const screenDialogs = {
   reapplyPullRequest,
   revertPullRequest,
   publishConflicts,
+  fileChanged,
   compareSources,
   sourceNotSaved,
   deleteFile,

@@ -26,6 +26,7 @@ import { movingGroup } from "./edits/moving.ts"
 import { renamingGroup } from "./edits/renaming.ts"
 import { duplicateFileGroup } from "./files/duplicateFile.ts"
 import { exportGroup } from "./files/exports.ts"
+import { fileOnDiskGroup } from "./files/fileOnDisk.ts"
 import { importQueueGroup } from "./files/importQueue.ts"
 import { loadingGroup } from "./files/loadingMarks.ts"
 import { loadingWatchdogGroup } from "./files/loadingWatchdog.ts"
@@ -83,6 +84,7 @@ export const screenGroups = [
   projectListGroup,
   projectFileGroup,
   duplicateFileGroup,
+  fileOnDiskGroup,
   exportGroup,
   mergeGroup,
 

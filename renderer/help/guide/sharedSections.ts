@@ -95,6 +95,10 @@ export const createFile: GuideSection = {
           "❌ Without one, such as .owl or .ttl, other programs do not know what the file is.",
         ],
         ["The same name twice", "⚠️ You are asked whether to replace the file that is there or to keep both."],
+        [
+          "Looking for the changes in your own folder",
+          "⚠️ The project holds a copy, and saving leaves the file that you brought along as it was. Choose [File] and there [Export As…] to write one for other programs.",
+        ],
         ["Characters for folders", "❌ Slashes, colons and question marks cannot stand in a file's name."],
         ["Leaving without saving", "❌ In the desktop application an edit reaches the file when you save."],
         ["A format that holds less", "⚠️ OBO cannot hold everything that OWL can say."],
@@ -102,7 +106,9 @@ export const createFile: GuideSection = {
       box: {
         kind: "warning",
         caption: "Save your work",
-        lines: ["Choose [File] and there [Save], or press Ctrl+S, before you close the application."],
+        lines: [
+          "Choose [File] and there [Save], or press Ctrl+S, before you close the application. That saves into the project.",
+        ],
       },
     },
     {

@@ -1,12 +1,16 @@
 import type { PublishConflict } from "../../../../protocol/comparison.ts"
+import { isOntologyFilePath } from "../../../../protocol/ontologyFiles.ts"
 import type { PublishPreview } from "../../../../protocol/routes/drafts.ts"
 import { syncService } from "../../../collaboration/SyncService.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
+import { desktopFileOf, noteCopyTold } from "../../../core/desktopFiles.ts"
 import { isDesktopApp, resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { readField } from "../../../core/readField.ts"
 import { failureStatus, fieldIn, listIn, numberIn, textIn } from "../../../core/serverAnswers.ts"
+import { fileIdIn } from "../../../files/fileImports.ts"
+import { fileNameIn } from "../files/fileOnDisk.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 interface SavingGroup {
@@ -31,6 +35,8 @@ interface SaveOptions {
 }
 
 const FAILURE_SHOWN = 8000
+/** Whoever is offered something needs time to decide. */
+const OFFER_SHOWN = 20_000
 
 export const savingGroup: ScreenGroup<SavingGroup> = {
   ofScreen: { isSaving: false },
@@ -44,10 +50,25 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       // The server has dropped texts that stood in for the written ones.
       if (isSaved && get().currentProjectId === projectId) set({ codeViewStale: true })
       const isLaidOut = fieldIn(answer, "isLaidOut") === true
-      const changes = isLaidOut
-        ? "Your changes were saved. This edit could not be made in place, so the whole file was laid out anew."
-        : "Your changes were saved."
-      notificationService.success("Saved", isSaved ? changes : "Nothing to save — already up to date.")
+      if (!isSaved) return notificationService.success("Saved", "Nothing to save — already up to date.")
+      const layout = isLaidOut
+        ? " This edit could not be made in place, so the whole file was laid out anew."
+        : ""
+      const file = desktopFileOf(fileIdIn(projectId))
+      if (!file) return notificationService.success("Saved", `Your changes were saved.${layout}`)
+      const message = `Your changes were saved in the project.${layout}`
+      if (file.isCopyTold) return notificationService.success("Saved", message)
+      noteCopyTold(file.fileId)
+      const name = fileNameIn(file.filePath)
+      notificationService.notify({
+        type: "success",
+        title: "Saved",
+        message: `${message} ${name} on your computer stays as it was.`,
+        duration: OFFER_SHOWN,
+        actions: isOntologyFilePath(name)
+          ? [{ label: `Update ${name}`, run: () => void get().updateFileOnDisk() }]
+          : [],
+      })
     }
 
     async function publish(projectId: string, { force, merge, resolutions }: SaveOptions): Promise<void> {

@@ -1,5 +1,16 @@
 import type { PageToHostMessages } from "../../../../protocol/hostMessages.ts"
-import { findStoredFile, refuseTypedName } from "../../../files/projectFiles.ts"
+import { apiErrorText } from "../../../core/apiErrorText.ts"
+import { desktopFileAt } from "../../../core/desktopFiles.ts"
+import { notificationService } from "../../../core/notificationService.ts"
+import { pickOntologyFile, toFile } from "../../../core/pickOntologyFile.ts"
+import { uploadFailureText } from "../../../files/fileUploads.ts"
+import {
+  copyFileName,
+  fileExtensionOf,
+  findStoredFile,
+  refuseTypedName,
+} from "../../../files/projectFiles.ts"
+import { replaceStoredFile, storeFile } from "../../../files/storeFile.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 type DuplicateFileAction = PageToHostMessages["duplicateFilePromptResponse"]["action"]
@@ -14,9 +25,17 @@ interface DuplicateFileRequest {
   readonly defaultCopyName?: string
   readonly detail?: string
   readonly allowOpenExisting?: boolean
+  /** The page has the file itself, and no host waits for the answer. */
+  readonly local?: LocalFile
 }
 
-/** The code editor asks what to do with an uploaded file whose name is taken. */
+interface LocalFile {
+  readonly file: File
+  /** The id of the stored file with its name. */
+  readonly storedId: string
+}
+
+/** Brings files into the project. Somebody decides what becomes of one whose name is taken: here, or for the code editor. */
 interface DuplicateFileGroup {
   readonly ofScreen: {
     readonly duplicateFileDialog: DuplicateFileRequest
@@ -25,6 +44,8 @@ interface DuplicateFileGroup {
     readonly isSubmittingDuplicateCopy: boolean
   }
   readonly operations: {
+    /** Lets the user choose a file of this computer, adds it to the project and opens it. */
+    openLocalFile(): Promise<void>
     answerDuplicateFilePrompt(action: DuplicateFileAction, copyName?: string): void
     cancelDuplicateFilePrompt(): void
     /** Checks the typed name and answers with it. */
@@ -39,63 +60,103 @@ export const duplicateFileGroup: ScreenGroup<DuplicateFileGroup> = {
     duplicateCopyError: null,
     isSubmittingDuplicateCopy: false,
   },
-  operations: (set, get) => ({
-    answerDuplicateFilePrompt(action, copyName) {
-      const { duplicateFileDialog: dialog } = get()
-      if (window.vscode && dialog.requestId) {
-        window.vscode.postMessage({
-          type: "duplicateFilePromptResponse",
-          requestId: dialog.requestId,
-          action,
-          ...(copyName && { copyName }),
-        })
-      }
-      set({
-        duplicateFileDialog: { ...dialog, isOpen: false, requestId: null },
-        duplicateCopyError: null,
-        duplicateCopyName: "",
-      })
-    },
+  operations: (set, get) => {
+    async function addAndOpen(projectId: string, file: File, name = file.name): Promise<void> {
+      const { fileId, fileName } = await storeFile(projectId, file, { name })
+      if (fileId) await get().handleLoadProjectFile(fileId, fileName)
+    }
 
-    cancelDuplicateFilePrompt: () => get().answerDuplicateFilePrompt("cancel"),
-
-    async submitDuplicateFileCopy() {
-      const { duplicateFileDialog: dialog, duplicateCopyName } = get()
-      if (!dialog.isOpen) return
-      const refuse = (duplicateCopyError: string) => set({ duplicateCopyError })
-      const name = withExtension(duplicateCopyName.trim(), fileExtensionOf(dialog.fileName))
-      if (!name) return refuse("Name is required.")
-      const refusal = refuseTypedName(name)
-      if (refusal) return refuse(refusal)
-
-      set({ duplicateCopyError: null, isSubmittingDuplicateCopy: true })
+    async function settle(
+      projectId: string,
+      { file, storedId }: LocalFile,
+      action: DuplicateFileAction,
+      copyName: string | undefined,
+    ): Promise<void> {
+      if (action === "cancel") return
       try {
-        const isTaken =
-          dialog.context === "project" && dialog.projectId && (await findStoredFile(dialog.projectId, name))
-        if (isTaken) refuse(`"${name}" already exists. Please choose a different name.`)
-        else get().answerDuplicateFilePrompt("create_copy", name)
+        if (action === "create_copy") return await addAndOpen(projectId, file, copyName)
+        if (action === "replace") await replaceStoredFile(projectId, storedId, file)
+        await get().handleLoadProjectFile(storedId, file.name)
       } catch (error) {
-        console.warn("[Dashboard] Could not check the copy's name:", error)
-        refuse("Unable to validate copy name. Please try again.")
-      } finally {
-        set({ isSubmittingDuplicateCopy: false })
+        notificationService.error(`${file.name} was not added`, uploadFailureText(error))
       }
-    },
-  }),
+    }
+
+    return {
+      async openLocalFile() {
+        const { parentProjectId: projectId } = get()
+        try {
+          const picked = await pickOntologyFile()
+          // The page has been asked already to bring an open file to the front.
+          if (!projectId || !picked || "focusOnly" in picked) return
+          const { fileName, filePath } = picked
+          const known = desktopFileAt(filePath, projectId)
+          if (known) return await get().handleLoadProjectFile(known.fileId, fileName)
+          const file = toFile(picked)
+          const taken = await findStoredFile(projectId, fileName)
+          if (!taken) return await addAndOpen(projectId, file)
+          set({
+            duplicateFileDialog: {
+              isOpen: true,
+              requestId: null,
+              context: "project",
+              projectId,
+              fileName,
+              local: { file, storedId: taken.id ?? "" },
+            },
+            duplicateCopyName: copyFileName(fileName),
+          })
+        } catch (error) {
+          notificationService.error("The file could not be opened", apiErrorText(error, "Please try again."))
+        }
+      },
+
+      answerDuplicateFilePrompt(action, copyName) {
+        const { duplicateFileDialog: dialog } = get()
+        if (dialog.local && dialog.projectId) void settle(dialog.projectId, dialog.local, action, copyName)
+        else if (window.vscode && dialog.requestId) {
+          window.vscode.postMessage({
+            type: "duplicateFilePromptResponse",
+            requestId: dialog.requestId,
+            action,
+            ...(copyName && { copyName }),
+          })
+        }
+        set({
+          duplicateFileDialog: { ...dialog, isOpen: false, requestId: null },
+          duplicateCopyError: null,
+          duplicateCopyName: "",
+        })
+      },
+
+      cancelDuplicateFilePrompt: () => get().answerDuplicateFilePrompt("cancel"),
+
+      async submitDuplicateFileCopy() {
+        const { duplicateFileDialog: dialog, duplicateCopyName } = get()
+        if (!dialog.isOpen) return
+        const refuse = (duplicateCopyError: string) => set({ duplicateCopyError })
+        const name = withExtension(duplicateCopyName.trim(), fileExtensionOf(dialog.fileName))
+        if (!name) return refuse("Name is required.")
+        const refusal = refuseTypedName(name)
+        if (refusal) return refuse(refusal)
+
+        set({ duplicateCopyError: null, isSubmittingDuplicateCopy: true })
+        try {
+          const isTaken =
+            dialog.context === "project" && dialog.projectId && (await findStoredFile(dialog.projectId, name))
+          if (isTaken) refuse(`"${name}" already exists. Please choose a different name.`)
+          else get().answerDuplicateFilePrompt("create_copy", name)
+        } catch (error) {
+          console.warn("[Dashboard] Could not check the copy's name:", error)
+          refuse("Unable to validate copy name. Please try again.")
+        } finally {
+          set({ isSubmittingDuplicateCopy: false })
+        }
+      },
+    }
+  },
 }
 
 function withExtension(name: string, extension: string): string {
   return name && !name.toLowerCase().endsWith(extension.toLowerCase()) ? `${name}${extension}` : name
-}
-
-/** The last dot and what follows; a dot at the very beginning hides the file and begins no extension. */
-export function fileExtensionOf(fileName: string): string {
-  const dot = fileName.lastIndexOf(".")
-  return dot > 0 ? fileName.slice(dot) : ""
-}
-
-/** The name that is proposed for a copy. */
-export function copyFileName(fileName: string, copy = 1): string {
-  const extension = fileExtensionOf(fileName)
-  return `${fileName.slice(0, fileName.length - extension.length)}-copy-${copy}${extension}`
 }

@@ -106,7 +106,7 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
   ],
 }
 
-function exportUrl(pid: string, format: string): string {
+export function exportUrl(pid: string, format: string): string {
   return (
     getBaseUrl() + requestAddress("GET /api/ontology/export/{pid}", { params: { pid }, query: { format } })
   )

@@ -1,9 +1,9 @@
 import type { KnownVersions } from "../../../collaboration/createCollaboration.ts"
-import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { localStore } from "../../../core/browserStorage.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { importKey } from "../../../files/fileImports.ts"
+import { storeFile } from "../../../files/storeFile.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenInputs, EditorScreenModel } from "../types.ts"
 import { nothingLoading } from "./loadingMarks.ts"
@@ -101,17 +101,10 @@ export const screenLifeGroup: ScreenGroup<ScreenLifeGroup> = {
             projectName,
             files.map(file => file.filename),
           )
-          const form = new FormData()
-          form.append("file", newOntologyFile(fileName))
-          form.append("fileName", fileName)
-          form.append("fileType", "application/rdf+xml")
-          const stored = await apiClient.request("POST /api/projects/{projectId}/files", {
-            params: { projectId: parentProjectId },
-            body: form,
-          })
+          const stored = await storeFile(parentProjectId, newOntologyFile(fileName))
           if (!isWanted()) return
           if (!stored.fileId) throw new Error("The server did not say where it stored the file")
-          await get().handleLoadProjectFile(stored.fileId, stored.filename || fileName)
+          await get().handleLoadProjectFile(stored.fileId, stored.fileName)
         } catch (error) {
           console.error("[Dashboard] Failed to auto-create file:", error)
           const message = apiErrorText(error, "A new file could not be created in this project.")

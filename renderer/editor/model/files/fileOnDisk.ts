@@ -1,0 +1,179 @@
+import {
+  compareSources,
+  mergeSources,
+  type SourceComparison,
+  type SourceDifference,
+} from "../../../../protocol/compareSources.ts"
+import { onPageEvent } from "../../../../protocol/pageEvents.ts"
+import type { ChangedFile } from "../../../../protocol/records.ts"
+import { apiClient } from "../../../core/apiClient.ts"
+import { apiErrorText } from "../../../core/apiErrorText.ts"
+import { desktopFileOf } from "../../../core/desktopFiles.ts"
+import { getAuthHeaders, isDesktopApp } from "../../../core/hostEnvironment.ts"
+import { notificationService } from "../../../core/notificationService.ts"
+import { toFile } from "../../../core/pickOntologyFile.ts"
+import { fileIdIn } from "../../../files/fileImports.ts"
+import { replaceStoredFile } from "../../../files/storeFile.ts"
+import type { ScreenGroup } from "../screenGroup.ts"
+import { exportUrl } from "./exports.ts"
+import { isFileOpenInProgress } from "./isFileOpenInProgress.ts"
+
+/** A file of this computer that another program has changed, beside the project's version of it. */
+export interface FileChange {
+  readonly file: ChangedFile
+  /** Where the two differ, when the project's version was changed as well. */
+  readonly comparison: FileComparison | null
+}
+
+interface FileComparison extends SourceComparison {
+  readonly format: string
+  /** Of the project's text. */
+  readonly sourceVersion: number
+}
+
+/** The open ontology and the file on this computer that it came from. */
+interface FileOnDiskGroup {
+  readonly operations: {
+    /** Asks what is to become of the open file when another program has changed it. */
+    checkFileOnDisk(): Promise<void>
+    takeFileVersion(file: ChangedFile): Promise<void>
+    keepProjectVersion(file: ChangedFile): void
+    /** Makes the ontology of both versions, with the given differences as the project has them; tells whether it did. */
+    combineVersions(change: FileChange, ofProject: ReadonlySet<SourceDifference>): Promise<boolean>
+    /** Writes the project's version into the file on this computer. */
+    updateFileOnDisk(): Promise<void>
+  }
+}
+
+const failed = "The project could not take over the file"
+
+export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
+  operations: (_set, get) => {
+    /** The content that the user was asked about last, and may decide about later. */
+    let asked: string | undefined
+
+    const openFile = () => desktopFileOf(fileIdIn(get().currentProjectId ?? ""))
+
+    function settle({ filePath, sign }: ChangedFile): void {
+      void window.desktopBridge?.noteKnownFile(filePath, sign)
+    }
+
+    return {
+      async checkFileOnDisk() {
+        const { filePath } = openFile() ?? {}
+        const { desktopBridge: bridge } = window
+        if (!filePath || !bridge?.readChangedFile || get().dialogs.fileChanged) return
+        const request = get().startRequest({ name: "fileOnDisk" })
+        try {
+          const file = await request.answer(bridge.readChangedFile(filePath))
+          if (!file || file.sign === asked) return
+          const { projectId: pid, signal } = request
+          const query = { format: "own", forceRefresh: "true" } as const
+          const own = await request
+            .answer(apiClient.request("GET /api/ontology/{pid}/content", { params: { pid }, query, signal }))
+            .catch(() => undefined)
+          if (own === null) return
+          asked = file.sign
+          // The version that the project has may be one that cannot be read.
+          if (!own?.success) return get().openDialog("fileChanged", { file, comparison: null })
+          const { content, format, sourceVersion } = own
+          const onDisk = asShown(file.fileContent)
+          if (content === onDisk) return settle(file)
+          const before = file.isBase64 || file.before === undefined ? content : asShown(file.before)
+          get().openDialog("fileChanged", {
+            file,
+            comparison:
+              content === before
+                ? null
+                : { ...compareSources(before, content, onDisk), format, sourceVersion },
+          })
+        } catch (error) {
+          console.warn("[Dashboard] The file on the disk could not be looked at:", error)
+        }
+      },
+
+      async takeFileVersion(file) {
+        const known = openFile()
+        if (!known) return
+        try {
+          await replaceStoredFile(known.projectId, known.fileId, toFile(file))
+          if (get().loadFailure) await get().retryOpenFailedFile()
+          notificationService.success(
+            "File Taken Over",
+            "The project has the file's version. Undo takes that back.",
+          )
+        } catch (error) {
+          asked = undefined
+          notificationService.error(failed, apiErrorText(error, "Please try again."))
+        }
+      },
+
+      keepProjectVersion: settle,
+
+      async combineVersions({ file, comparison }, ofProject) {
+        const { currentProjectId: pid } = get()
+        if (!comparison || !pid) return false
+        const { format, sourceVersion: expectedSourceVersion } = comparison
+        const content = mergeSources(comparison, difference => ofProject.has(difference))
+        try {
+          await apiClient.request("POST /api/ontology/{pid}/code-view-save", {
+            params: { pid },
+            query: {},
+            body: { content, format, expectedSourceVersion, confirmLargeReduction: true },
+            edit: [{ type: "codeViewSave" }],
+          })
+          settle(file)
+          return true
+        } catch (error) {
+          notificationService.error(failed, apiErrorText(error, "Please try again."))
+          return false
+        }
+      },
+
+      async updateFileOnDisk() {
+        const { filePath } = openFile() ?? {}
+        const { currentProjectId: pid } = get()
+        if (!filePath || !pid) return
+        const name = fileNameIn(filePath)
+        try {
+          const answer = await fetch(exportUrl(pid, "own"), { headers: getAuthHeaders() })
+          if (!answer.ok) throw new Error("The server did not answer.")
+          const decoder = new TextDecoder("utf-8", { ignoreBOM: true })
+          const isWritten = await window.desktopBridge?.writeBack(
+            filePath,
+            decoder.decode(await answer.arrayBuffer()),
+          )
+          if (isWritten)
+            notificationService.success("File Updated", `${name} on your computer is up to date.`)
+        } catch (error) {
+          notificationService.error(`${name} was not updated`, apiErrorText(error, "Please try again."))
+        }
+      },
+    }
+  },
+  effects: [
+    {
+      reads: model => [model.currentProjectId, isFileOpenInProgress(model)],
+      run(model) {
+        if (!isDesktopApp() || !model.currentProjectId || isFileOpenInProgress(model)) return
+        const check = () => void model.checkFileOnDisk()
+        check()
+        window.addEventListener("focus", check)
+        const unsubscribe = onPageEvent("desktop:focus-file", check)
+        return () => {
+          window.removeEventListener("focus", check)
+          unsubscribe()
+        }
+      },
+    },
+  ],
+}
+
+/** As the server gives texts: with line feeds only, and without a byte order mark. */
+function asShown(text: string): string {
+  return text.replace(/^\uFEFF/, "").replace(/\r\n?/g, "\n")
+}
+
+export function fileNameIn(path: string): string {
+  return path.split(/[\\/]/).at(-1) ?? path
+}

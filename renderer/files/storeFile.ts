@@ -1,0 +1,62 @@
+import { apiClient, type UploadProgress } from "../core/apiClient.ts"
+import { linkDesktopFile } from "../core/desktopFiles.ts"
+import { originOf } from "../core/pickOntologyFile.ts"
+import { importKey } from "./fileImports.ts"
+import { copyFileName, findStoredFile } from "./projectFiles.ts"
+
+interface Storing {
+  readonly name?: string
+  readonly onUploadProgress?: (progress: UploadProgress) => void
+}
+
+interface StoredFile {
+  /** Missing when the server does not tell it. */
+  readonly fileId: string | undefined
+  /** That of the ontology in an archive. */
+  readonly fileName: string
+}
+
+/** Adds a file to a project. */
+export async function storeFile(
+  projectId: string,
+  file: File,
+  { name = file.name, onUploadProgress }: Storing = {},
+): Promise<StoredFile> {
+  const body = new FormData()
+  body.append("file", file, name)
+  body.append("fileName", name)
+  body.append("fileType", file.type || "application/rdf+xml")
+  const stored: { fileId?: string; id?: string; filename?: string } = await apiClient.request(
+    "POST /api/projects/{projectId}/files",
+    { params: { projectId }, body, ...(onUploadProgress && { onUploadProgress }) },
+  )
+  const fileId = stored.fileId ?? stored.id
+  await linkDesktopFile(originOf(file), projectId, fileId)
+  return { fileId, fileName: stored.filename ?? name }
+}
+
+/** Makes a project's file say what another one says. That is one step, which undo takes back. */
+export async function replaceStoredFile(
+  projectId: string,
+  fileId: string,
+  file: File,
+  onUploadProgress?: Storing["onUploadProgress"],
+): Promise<void> {
+  const body = new FormData()
+  body.append("file", file, file.name)
+  await apiClient.request("POST /api/ontology/{pid}/replace", {
+    params: { pid: importKey(projectId, fileId) },
+    body,
+    edit: [{ type: "fileReplaced" }],
+    ...(onUploadProgress && { onUploadProgress }),
+  })
+  await linkDesktopFile(originOf(file), projectId, fileId)
+}
+
+/** A name for a file that is to stand beside the one whose name it has. */
+export async function freeCopyName(projectId: string, fileName: string): Promise<string> {
+  for (let copy = 1; ; copy++) {
+    const name = copyFileName(fileName, copy)
+    if (!(await findStoredFile(projectId, name))) return name
+  }
+}
