@@ -33,7 +33,7 @@ test("from nothing to an open ontology", async ({ window }) => {
   await expect(window).toHaveURL(/projects\/Cellar\/.*wine\.ttl/)
 })
 
-test("a file that cannot be used says why, and another try helps", async ({ window }) => {
+test("a file that cannot be used says why, and a mended one takes its place", async ({ window }) => {
   await createProject(window, "Create Your First Project", "Cellar")
   await window.getByRole("button", { name: "Cellar", exact: true }).click()
   await chooseFile(window, "wine.ttl", "this is no <ontology")
@@ -43,12 +43,7 @@ test("a file that cannot be used says why, and another try helps", async ({ wind
   await chooseFile(window, "wine.ttl", ontology("wine"))
   const problem = window.getByRole("alert").filter({ hasText: "wine.ttl was not added" })
   await expect(problem).toContainText("already exists in this project")
-
-  await wine.getByRole("button", { name: "Actions for wine.ttl" }).click()
-  await window.getByRole("menuitem", { name: "Delete" }).click()
-  await window.getByRole("alertdialog").getByRole("button", { name: "Delete" }).click()
-  await expect(wine).toBeHidden()
-  await problem.getByRole("button", { name: "Try again" }).click()
+  await problem.getByRole("button", { name: "Replace" }).click()
   await expect(wine.getByRole("button", { name: "Open" })).toBeVisible()
   await expect(problem).toBeHidden()
 })
