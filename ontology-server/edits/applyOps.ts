@@ -1,6 +1,7 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
 import { type Axiom, type AxiomChanges, type Iri, isOwlAxiom, type OwlAxiom } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
+import { entityKinds } from "../owl/Ontology.ts"
 import { isStandardIri, offeredAnnotationProperties } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Edit } from "../store/ChangeSet.ts"
@@ -134,7 +135,8 @@ export function* editsOf(open: NamedOntology, ops: readonly EditOp[]): Generator
 /** Whom an edit is about, as the history names it. */
 function subjectOf(open: NamedOntology, op: EditOp): { iri: Iri; name: string } {
   if (op.type.startsWith("create")) {
-    const iri = newIri(open, op.iri)
+    const kind = entityKinds.find(each => each.endsWith(op.type.slice("create".length)))
+    const iri = newIri(open, op.iri, kind)
     return { iri, name: op.label !== "" && !isFullIri(op.label) ? op.label : localName(iri) }
   }
   const iri = op.iri.startsWith("_:") && op.ancestorIri !== "" ? op.ancestorIri : op.iri

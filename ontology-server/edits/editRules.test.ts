@@ -669,7 +669,8 @@ test.each<[what: string, text: string, ops: Record<string, string>[], changes: s
 const stale = "This was changed or removed meanwhile. Reload and try again."
 const itself = "cannot be put in relation to itself."
 const refusals: [op: Record<string, string> & { type: EditType }, kind: RefusalKind, text: string][] = [
-  [{ type: "createClass", iri: ":lunch" }, "conflict", "An entity with this IRI already exists."],
+  [{ type: "createClass", iri: ":lunch" }, "conflict", "“lunch” is an individual."],
+  [{ type: "createClass", iri: ":Pizza" }, "conflict", "An entity with this IRI already exists."],
   [
     { type: "createClass", iri: "http://x.org/a b" },
     "invalid",

@@ -1,9 +1,8 @@
-import { readClassExpression } from "../entities/readClassExpression.ts"
+import { readClassExpression, readTyped } from "../entities/readClassExpression.ts"
 import type { ClassExpression, DataRange, EntityKind, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { entityKinds } from "../owl/Ontology.ts"
-import { calledByKind, ExpressionReader } from "../owl/readExpression.ts"
-import { TokenReader } from "../owl/TokenReader.ts"
+import { calledByKind } from "../owl/readExpression.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import { namespaceOfIri } from "../store/EntityIndex.ts"
@@ -60,7 +59,7 @@ export function readClass(open: NamedOntology, text: string): ClassExpression {
 
 export function readRange(open: NamedOntology, text: string): DataRange {
   if (isFullIri(text)) return readEntity(open, text, ["Datatype"])
-  return readWhole(open, text, reader => reader.readRange())
+  return readTyped(open, text, reader => reader.readRange())
 }
 
 /** A property, "inverse P" or "inverse({IRI})". */
@@ -69,18 +68,7 @@ export function readObjectProperty(open: NamedOntology, text: string): ObjectPro
   if (inverse !== undefined)
     return { type: "ObjectInverseOf", property: readEntity(open, inverse, ["ObjectProperty"]) }
   if (!/^inverse\b/i.test(text.trim())) return readEntity(open, text, ["ObjectProperty"])
-  return readWhole(open, text, reader => reader.readObjectProperty())
-}
-
-function readWhole<Result>(
-  open: NamedOntology,
-  text: string,
-  read: (reader: ExpressionReader) => Result,
-): Result {
-  const tokens = new TokenReader(text)
-  const result = read(new ExpressionReader(tokens, open.names))
-  if (tokens.kind !== "end") throw tokens.unexpected("the end")
-  return result
+  return readTyped(open, text, reader => reader.readObjectProperty())
 }
 
 /** "a,b": cut only where an absolute IRI begins, since IRIs may hold commas. */
@@ -93,15 +81,17 @@ export function readIriList(open: NamedOntology, text: string, kinds: readonly E
   return [...new Set(iris)]
 }
 
-/** The IRI of an entity that is to be created. A plain name gets the ontology's namespace. */
-export function newIri(open: NamedOntology, text: string): Iri {
+/** The IRI of an entity that is to be created, `wanted` being its kind. A plain name gets the ontology's namespace. */
+export function newIri(open: NamedOntology, text: string, wanted?: EntityKind): Iri {
   const iri = scheme.test(text)
     ? text
     : (prefixedIri(open, text) ?? namespaceOf(open) + text.replace(/\s+/g, "_"))
   if (!isAbsoluteIri(iri)) throw new Refusal("invalid", "An IRI holds no blanks, quotes or angle brackets.")
   if (isStandardIri(iri)) throw new Refusal("invalid", "Entities of the standard vocabulary exist already.")
-  if (open.names.kindsOf(iri).length > 0)
-    throw new Refusal("conflict", "An entity with this IRI already exists.")
+  const known = open.names.kindsOf(iri)
+  if (wanted && known[0] && !known.includes(wanted))
+    throw new Refusal("conflict", `“${open.names.label(iri)}” is ${calledByKind[known[0]]}.`)
+  if (known.length > 0) throw new Refusal("conflict", "An entity with this IRI already exists.")
   return iri
 }
 

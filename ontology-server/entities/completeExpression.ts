@@ -1,9 +1,12 @@
 import type { ExpressionOffer, ReadName } from "../../protocol/routes/edits.ts"
 import type { EntityKind } from "../owl/axioms.ts"
+import { entityKinds } from "../owl/Ontology.ts"
+import { plainSpellings, withPlainBlanks } from "../owl/plainSigns.ts"
 import { ExpressionReader, type NameSource } from "../owl/readExpression.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { TokenReader } from "../owl/TokenReader.ts"
 import { Refusal } from "../Refusal.ts"
+import { localName } from "../store/EntityIndex.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import { entityWords } from "./writeWithNames.ts"
 
@@ -25,11 +28,16 @@ function namesBeginningWith(
 /** What somebody has typed of the name of one entity. */
 export function readEntityName(open: NamedOntology, name: string, kind: EntityKind): ReadName {
   open.names.prepareSearch()
-  const offers = namesBeginningWith(open, name.trim(), [kind]).map(found => ({ start: 0, ...found }))
+  const plain = withPlainBlanks(name).trim()
+  const offers = namesBeginningWith(open, plain, [kind]).map(found => ({ start: 0, ...found }))
   try {
     // Without a label the IRI has to do, which holds no blanks.
-    const spellings = [name, name.trim().replace(/\s+/g, "_")]
-    return { offers, iri: spellings.map(text => open.names.find(text, [kind])).find(Boolean) }
+    const local = plain.replace(/\s+/g, "_")
+    const iri = [...plainSpellings(name), local].map(text => open.names.find(text, [kind])).find(Boolean)
+    const other = iri ? undefined : open.names.find(local, entityKinds)
+    // A new entity may be called like one of another kind, but it needs an IRI of its own.
+    const [otherKind] = other !== undefined && localName(other) === local ? open.names.kindsOf(other) : []
+    return { offers, iri, ...(otherKind && { otherType: entityWords[otherKind] }) }
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     return { offers, isShared: true }
@@ -40,9 +48,11 @@ export function readEntityName(open: NamedOntology, name: string, kind: EntityKi
  * How a class expression can go on that somebody is typing. The reader itself tells: wherever it looks for a word or a
  * name, one that begins like the rest of the text is offered.
  */
-export function completeExpression(open: NamedOntology, text: string): ExpressionOffer[] {
+export function completeExpression(open: NamedOntology, typed: string): ExpressionOffer[] {
   // A field asks as soon as somebody enters it, so that no key waits for this.
   open.names.prepareSearch()
+  // Places are counted in the text as it stands in the field.
+  const text = typed.replace(/\u00a0/g, " ")
   const offers = new Map<string, ExpressionOffer>()
   const offer = (found: ExpressionOffer) => {
     const key = `${found.start} ${found.text}`

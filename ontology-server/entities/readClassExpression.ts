@@ -1,19 +1,33 @@
-import type { ClassExpression } from "../owl/axioms.ts"
+import type { ClassExpression, EntityKind, Iri } from "../owl/axioms.ts"
+import { plainSpellings } from "../owl/plainSigns.ts"
 import { ExpressionReader } from "../owl/readExpression.ts"
 import { TokenReader } from "../owl/TokenReader.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 
 /** What somebody has typed as a class: a name of any kind or an expression. Throws a `SyntaxFault`. */
-export function readClassExpression({ names }: NamedOntology, text: string): ClassExpression {
-  try {
-    const tokens = new TokenReader(text)
-    const expression = new ExpressionReader(tokens, names).readClass()
-    if (tokens.kind !== "end") throw tokens.unexpected("the end")
-    return expression
-  } catch (error) {
-    // A label may begin with a sign that means something else in an expression.
-    const named = names.find(text, ["Class"])
-    if (named !== undefined) return named
-    throw error
-  }
+export function readClassExpression(open: NamedOntology, text: string): ClassExpression {
+  return readTyped(open, text, reader => reader.readClass(), ["Class"])
+}
+
+/** Reads a whole text that somebody has typed or pasted. */
+export function readTyped<Result>(
+  { names }: NamedOntology,
+  text: string,
+  read: (reader: ExpressionReader) => Result,
+  kinds: readonly EntityKind[] = [],
+): Result | Iri {
+  let fault: unknown
+  for (const spelling of plainSpellings(text))
+    try {
+      const tokens = new TokenReader(spelling)
+      const result = read(new ExpressionReader(tokens, names))
+      if (tokens.kind !== "end") throw tokens.unexpected("the end")
+      return result
+    } catch (error) {
+      // A label may begin with a sign that means something else in an expression.
+      const named = names.find(spelling, kinds)
+      if (named !== undefined) return named
+      fault = error
+    }
+  throw fault
 }

@@ -156,6 +156,7 @@ export class ExpressionReader {
           ? this.#readDataRestriction(property.iri)
           : this.#readObjectRestriction(property.iri)
       }
+      if (property) this.#expectQuantifierBehind(property)
       const { text, start } = tokens
       const next = /^\s+([A-Za-z]+)(?![\w:-])/.exec(text.slice(tokens.nameEnd, tokens.nameEnd + 500))?.[1]
       const iri = this.readName(["Class"], quantifierOf(next ?? "") ? "a property" : "a class")
@@ -258,8 +259,7 @@ export class ExpressionReader {
   #readQuantifier(): Quantifier {
     this.#onWords?.(this.#tokens.start, quantifierWords)
     const quantifier = quantifierOf(this.#tokens.value)
-    if (this.#tokens.kind !== "word" || !quantifier)
-      throw this.#tokens.unexpected("“some”, “only”, “value”, “Self”, “min”, “max” or “exactly”")
+    if (this.#tokens.kind !== "word" || !quantifier) throw this.#tokens.unexpected(anyQuantifier)
     this.#tokens.advance()
     return quantifier
   }
@@ -291,6 +291,18 @@ export class ExpressionReader {
     const word = /[A-Za-z]+(?![\w:-])/y
     word.lastIndex = start
     return quantifierOf(word.exec(text)?.[0] ?? "") !== undefined
+  }
+
+  /** "eats som Cat" lacks no class: what stands behind the property is misspelt. */
+  #expectQuantifierBehind({ end }: NameMatch): void {
+    const tokens = this.#tokens
+    if (this.#onWords || this.#match(["Class"])) return
+    const { start } = tokens
+    tokens.moveTo(end)
+    const isOther = tokens.kind === "word" && !["and", "or", "that"].includes(tokens.value.toLowerCase())
+    if (isOther)
+      throw tokens.unexpected(`${anyQuantifier} behind ${quotedName(tokens.text.slice(start, end))}`)
+    tokens.moveTo(start)
   }
 
   #match(kinds: readonly EntityKind[]): NameMatch | undefined {
@@ -338,6 +350,8 @@ export class ExpressionReader {
     return isThere
   }
 }
+
+const anyQuantifier = "“some”, “only”, “value”, “Self”, “min”, “max” or “exactly”"
 
 export const calledByKind: Readonly<Record<EntityKind, string>> = {
   Class: "a class",

@@ -67,6 +67,18 @@ test.each([
   ["eats some Bird", { success: false, error: "“Bird” is not the name of a class (line 1, column 11)" }],
   ["eats", { error: "“eats” is an object property, not a class (line 1, column 1)" }],
   ["Dog some Cat", { error: "A property is expected before “some”: “Dog” is a class (line 1, column 1)" }],
+  [
+    "eats som Cat",
+    {
+      error:
+        "Expected “some”, “only”, “value”, “Self”, “min”, “max” or “exactly” behind “eats” instead of “som” (line 1, column 6)",
+    },
+  ],
+  [
+    "eats\u00a0some (‘House\u00a0cat’\u200b or Dog)",
+    { success: true, manchester: "eats some ('House cat' or Dog)" },
+  ],
+  ["age value “1”^^xsd:integer", { success: true, manchester: "age value 1" }],
   ["eat some Cat", { error: "“eat” is not the name of a property (line 1, column 1)" }],
   ["age value abc", { success: false, error: "Expected a value instead of “abc” (line 1, column 11)" }],
   ['age value "abc"^^xsd:integer', { success: false, error: "“abc” is no xsd:integer (line 1, column 11)" }],
@@ -162,7 +174,8 @@ test.each([
   ["Sauce", ["o:Sauce", ":Sauce"], { isShared: true }],
   ["red wine", ["'Red wine'"], { iri: x("B_1") }],
   ["B 2", [], { iri: x("B_2") }],
-  ["Mia", [], {}],
+  ["Mia", [], { otherType: "individual" }],
+  ["Nobody", [], {}],
 ])("a class called “%s”", async (name, texts, expected) => {
   const { ask } = await serverWith(dishes)
   const { body } = await ask("POST", "/api/ontology/{pid}/expression/name", { name, type: "class" })

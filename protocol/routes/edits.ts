@@ -72,6 +72,8 @@ export interface ReadName {
   readonly iri?: string | undefined
   /** Several entities are called so. */
   readonly isShared?: true
+  /** Something of another kind has this name and the IRI that a new entity would get. */
+  readonly otherType?: EntityWord
 }
 
 export type ExpressionParseResult =

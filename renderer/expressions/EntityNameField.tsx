@@ -14,8 +14,8 @@ export interface TypedName {
   readonly iri?: string | undefined
   /** Nothing is called so yet, and the field says it. */
   readonly isNew?: boolean
-  /** Several entities are called so, and the field says it. */
-  readonly isShared?: boolean
+  /** Why it names no entity, as the field says. */
+  readonly fault?: string | undefined
 }
 
 interface EntityNameFieldProps {
@@ -36,7 +36,7 @@ export function EntityNameField(props: EntityNameFieldProps) {
   const ownField = useRef<HTMLInputElement>(null)
   const field = props.ref ?? ownField
   const [answer, setAnswer] = useState<ReadName>({ offers: [] })
-  const { text, iri, isNew, isShared } = value
+  const { text, iri, isNew, fault } = value
 
   const follow = useEffectEvent((read: ReadName) => {
     setAnswer(read)
@@ -77,7 +77,7 @@ export function EntityNameField(props: EntityNameFieldProps) {
   return (
     <Field
       label={label}
-      error={isShared ? sharedName(text) : undefined}
+      error={fault}
       hint={isNew && `New: there is no ${label.toLowerCase()} “${text.trim()}” yet.`}
     >
       {tied => (
@@ -116,18 +116,26 @@ function readEntityName(
   })
 }
 
-function namedBy(text: string, { iri, isShared }: ReadName): TypedName {
-  return { text, iri, isNew: !iri && !isShared && !isWrittenIri(text), isShared: isShared ?? false }
+function namedBy(text: string, { iri, isShared, otherType }: ReadName): TypedName {
+  const fault = isShared
+    ? `Several entities are called “${text.trim()}”. Choose one of them from the list.`
+    : otherType && `“${text.trim()}” is ${calledByType[otherType]}.`
+  return { text, iri, isNew: !iri && !fault && !isWrittenIri(text), fault }
 }
 
-function sharedName(name: string): string {
-  return `Several entities are called “${name.trim()}”. Choose one of them from the list.`
+const calledByType: Readonly<Record<EntityWord, string>> = {
+  class: "a class",
+  objectProperty: "an object property",
+  dataProperty: "a data property",
+  annotationProperty: "an annotation property",
+  datatype: "a datatype",
+  individual: "an individual",
 }
 
-/** The name of an entity, also when the field could not look it up yet; rejects when several have it. */
+/** The name of an entity, also when the field could not look it up yet; rejects when it is no name for one. */
 export async function lookUpName(projectId: string, type: EntityWord, value: TypedName): Promise<TypedName> {
   if (value.iri || value.isNew) return value
-  const read = await readEntityName(projectId, type, value.text)
-  if (read.isShared) throw new Error(sharedName(value.text))
-  return namedBy(value.text, read)
+  const named = namedBy(value.text, await readEntityName(projectId, type, value.text))
+  if (named.fault) throw new Error(named.fault)
+  return named
 }

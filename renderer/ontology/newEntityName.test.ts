@@ -45,6 +45,8 @@ test.each<[string, Partial<EntityCreationPreferences>, string, string]>([
 ])("in %o with %o a red wine gets an IRI and a label", (ontology, changes, iri, label) => {
   const preferences = { ...defaultEntityPreferences, ...changes }
   expect(nameEntity(ontology, "Red Wine", preferences)).toEqual({ iri, label })
+  // As a web page has it.
+  expect(nameEntity(ontology, "\ufeffRed\u00a0Wi\u00adne ", preferences)).toEqual({ iri, label })
 })
 
 test.each([{ autoGenerateIRI: false }, custom("{entity}")])("with %o only a full IRI does", changes => {

@@ -27,6 +27,14 @@ export function isAbsoluteIri(text: string): boolean {
   return /^[a-z][a-z0-9+.-]*:\/\//i.test(text.trim())
 }
 
+/** Pasted text brings blanks that do not break, and signs that nobody sees and nobody would type to find the name again. */
+export function typedName(text: string): string {
+  return text
+    .replace(/[\u00ad\u200b\u2060\ufeff]/g, "")
+    .replace(/[\u00a0\u202f]/g, " ")
+    .trim()
+}
+
 export function nameToIriLocalPart(name: string): string {
   return name.trim().replace(/\s+/g, "_")
 }
@@ -47,7 +55,7 @@ export function buildEntityIri(
   name: string,
   preferences: EntityCreationPreferences = defaultEntityCreationPreferences,
 ): string {
-  const trimmed = name.trim()
+  const trimmed = typedName(name)
   if (!trimmed || isAbsoluteIri(trimmed)) return trimmed
   if (!preferences.autoGenerateIRI) return ""
   const namespace = (base || defaultBaseIri).trim()
@@ -85,7 +93,7 @@ export function nameEntity(
   const iri = buildEntityIri(base, name, preferences)
   if (!iri) throw new Error(missingIri)
   const { enableAnnotations, defaultAnnotations } = preferences
-  return { iri, label: enableAnnotations && defaultAnnotations.label ? name : "" }
+  return { iri, label: enableAnnotations && defaultAnnotations.label ? typedName(name) : "" }
 }
 
 export const missingIri =
@@ -97,7 +105,7 @@ export function validateNewEntityName(
   existingIris: readonly string[],
   preferences?: EntityCreationPreferences,
 ): NewEntityNameCheck {
-  const trimmedName = name.trim()
+  const trimmedName = typedName(name)
   const computedIri = buildEntityIri(base, trimmedName, preferences)
   const isDuplicate = computedIri !== "" && existingIris.includes(computedIri)
   return { trimmedName, computedIri, isDuplicate, canCreate: computedIri !== "" && !isDuplicate }

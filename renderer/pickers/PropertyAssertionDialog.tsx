@@ -94,7 +94,7 @@ function OpenDialog(props: Omit<PropertyAssertionDialogProps, "isOpen">) {
     <PickerFrame
       title={props.title}
       width="large"
-      canConfirm={[property, target].every(({ text, isShared }) => text !== "" && !isShared)}
+      canConfirm={[property, target].every(({ text, fault }) => text !== "" && !fault)}
       onConfirm={confirm}
       onClose={props.onCancel}
       typedText={!target.iri && target.text !== initial.targetLabel ? target.text : ""}
