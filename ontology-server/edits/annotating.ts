@@ -1,7 +1,7 @@
 import { annotationText } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
 import { asExpected, readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
-import type { AxiomOf, Iri } from "../owl/axioms.ts"
+import type { AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
 import { rdfs, xsd } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
@@ -51,21 +51,24 @@ export const annotationRules = {
   },
   updateClassLabel: {
     title: "Change label of",
-    changes: (open, { iri, label }) => {
-      if (label === "") throw new Refusal("invalid", "A label cannot be empty.")
-      const old = shownLabel(open, iri)
-      if (!old)
-        return state<"AnnotationAssertion">(open, {
-          type: "AnnotationAssertion",
-          property: rdfs("label"),
-          subject: iri,
-          value: { value: label },
-        })
-      const value = typeof old.value === "string" ? { value: label } : { ...old.value, value: label }
-      return annotationText(old.value) === label ? nothing : { added: [{ ...old, value }], removed: [old] }
-    },
+    changes: (open, { iri, label }) => relabel(open, iri, label),
   },
 } as const satisfies Record<string, EditRule>
+
+/** Gives an entity a label in the place of the one by which it is known. */
+export function relabel(open: NamedOntology, iri: Iri, label: string): AxiomChanges {
+  if (label === "") throw new Refusal("invalid", "A label cannot be empty.")
+  const old = shownLabel(open, iri)
+  if (!old)
+    return state<"AnnotationAssertion">(open, {
+      type: "AnnotationAssertion",
+      property: rdfs("label"),
+      subject: iri,
+      value: { value: label },
+    })
+  const value = typeof old.value === "string" ? { value: label } : { ...old.value, value: label }
+  return annotationText(old.value) === label ? nothing : { added: [{ ...old, value }], removed: [old] }
+}
 
 function propertyOf(open: NamedOntology, { property }: EditOp): Iri {
   return readEntity(open, property, ["AnnotationProperty"])

@@ -1077,6 +1077,15 @@ test("an edit follows a renaming that whoever sends it has not heard of", async 
   expect(axioms(open.ontology)).toContain("SubClassOf(:Drink :Food)")
 })
 
+test("a new IRI and a new label are one step", async () => {
+  const before = axioms(open.ontology)
+  const [from, to] = ["http://x.org/p#Pizza", "http://x.org/p#Pitsa"]
+  await renameEntity(open, from, to, desktopUser, { newLabel: "Pitsa" })
+  expect(open.names.label(to)).toBe("Pitsa")
+  await step("undo")
+  expect(changesSince(before)).toEqual([])
+})
+
 test("who was deleted or renamed does not come back by being named", async () => {
   const x = (name: string) => `http://x.org/p#${name}`
   await edit({ type: "deleteClass", iri: ":Tomato" })

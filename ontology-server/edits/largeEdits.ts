@@ -9,7 +9,7 @@ import { OntologyCopy } from "../store/OntologyCopy.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import { editsOf } from "./applyOps.ts"
 import type { EditOp } from "./EditRule.ts"
-import { renaming } from "./renameEntity.ts"
+import { type Renaming, renaming } from "./renameEntity.ts"
 
 interface Surroundings {
   readonly packed: PackedOntology
@@ -18,10 +18,7 @@ interface Surroundings {
   readonly format: OntologyFormat
 }
 
-export type LargeEditRequest =
-  | { readonly ops: readonly EditOp[] }
-  /** A rename. */
-  | { readonly oldIri: Iri; readonly iri: Iri }
+export type LargeEditRequest = { readonly ops: readonly EditOp[] } | Renaming
 
 export const threadTasks = { edit }
 
@@ -42,7 +39,7 @@ function edit(surroundings: Surroundings, request: LargeEditRequest): LargeEdit 
     return made
   }
   const open = { ontology, imports, names, entities }
-  const edits = "ops" in request ? editsOf(open, request.ops) : [renaming(open, request.oldIri, request.iri)]
+  const edits = "ops" in request ? editsOf(open, request.ops) : renaming(open, request)
   const { made, ...edited } = makeEdits(ontology, edits, surroundings.format, apply)
   return { ...edited, ...copy.changedBy(made) }
 }

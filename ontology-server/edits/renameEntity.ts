@@ -6,28 +6,42 @@ import { Refusal } from "../Refusal.ts"
 import type { ChangeNote, Edit } from "../store/ChangeSet.ts"
 import type { NamedOntology, OpenOntology } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
+import { relabel } from "./annotating.ts"
 import { commitLarge, isUsedOften } from "./commitLarge.ts"
 import { headerTypes } from "./deleting.ts"
 import { withNewNodeNames } from "./nodeNames.ts"
 import { replaceIri } from "./replaceIri.ts"
 
-/** Puts a new IRI in place of an entity's old one, wherever the ontology names it. Never merges two entities. */
+/**
+ * Puts a new IRI in place of an entity's old one, wherever the ontology names it, and gives it a new label with the same
+ * step. Never merges two entities.
+ */
 export async function renameEntity(
   open: OpenOntology,
   oldIri: Iri,
   iri: Iri,
   user: User,
-  note: Pick<ChangeNote, "id" | "source"> & Partial<Pick<ChangeNote, "label">> = {},
+  {
+    newLabel,
+    ...note
+  }: Pick<ChangeNote, "id" | "source"> &
+    Partial<Pick<ChangeNote, "label">> & { readonly newLabel?: string } = {},
 ): Promise<AppliedChange | undefined> {
   const entityLabel = open.names.label(oldIri)
   const origin = { ...note, user, entityIri: iri, entityLabel, previousIri: oldIri }
   return isUsedOften(open, oldIri)
-    ? commitLarge(open, { oldIri, iri }, origin)
-    : open.commitAll([renaming(open, oldIri, iri)], origin)
+    ? commitLarge(open, { oldIri, iri, newLabel }, origin)
+    : open.commitAll(renaming(open, { oldIri, iri, newLabel }), origin)
 }
 
-export function renaming(open: NamedOntology, oldIri: Iri, iri: Iri): Edit {
-  return {
+export interface Renaming {
+  readonly oldIri: Iri
+  readonly iri: Iri
+  readonly newLabel?: string | undefined
+}
+
+export function* renaming(open: NamedOntology, { oldIri, iri, newLabel }: Renaming): Generator<Edit> {
+  yield {
     changes: replacing(open, oldIri, iri),
     label: `Rename ${open.names.label(oldIri)}`,
     operations: [
@@ -36,6 +50,13 @@ export function renaming(open: NamedOntology, oldIri: Iri, iri: Iri): Edit {
         operationData: { label: "Renamed", value: `${oldIri} → ${iri}` },
       },
     ],
+  }
+  if (newLabel === undefined) return
+  yield {
+    changes: relabel(open, iri, newLabel),
+    label: `Change label of ${newLabel}`,
+    operations: [{ operationType: "updateClassLabel", operationData: { iri, label: newLabel } }],
+    isContinuation: true,
   }
 }
 

@@ -56,7 +56,8 @@ export function editRoutes(router: Router, services: Services): void {
     const open = await whenOpen(services, params.pid)
     const oldIri = body.text("oldIri").trim()
     const iri = body.text("newIri").trim()
-    return done(await renameEntity(open, oldIri, iri, user))
+    const newLabel = body.text("label", "").trim()
+    return done(await renameEntity(open, oldIri, iri, user, newLabel ? { newLabel } : {}))
   })
 
   router.on("PUT /api/ontology/{pid}/relation", async ({ params, body, user }) => {

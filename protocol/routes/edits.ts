@@ -4,7 +4,11 @@ import type { Edited } from "./answers.ts"
 
 export interface EditRoutes {
   "POST /api/ontology/mutations/{pid}": { body: MutationBatch; answer: Edited }
-  "POST /api/ontology/entity/{pid}/rename": { body: { oldIri: string; newIri: string }; answer: Edited }
+  "POST /api/ontology/entity/{pid}/rename": {
+    /** A new label comes with the same step. */
+    body: { oldIri: string; newIri: string; label?: string | undefined }
+    answer: Edited
+  }
   "PUT /api/ontology/{pid}/relation": { body: RelationEdit & Editor; answer: Edited }
   "POST /api/ontology/{pid}/expression/parse": { body: { expression: string }; answer: ExpressionParseResult }
   /** Takes the text up to the cursor. */

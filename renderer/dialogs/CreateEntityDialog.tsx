@@ -71,6 +71,9 @@ function OpenDialog({
   const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
   const check = validateNewEntityName(ontologyIri, name, existingIris, preferences)
   const { type } = entityKindLooks[kind]
+  /** The name is an IRI then, which is no label. */
+  const isIriTyped = preferences?.autoGenerateIRI === false
+  const asked = [...(isIriTyped ? (["label"] as const) : []), ...askedAnnotations]
 
   return (
     <ModalFrame
@@ -82,9 +85,7 @@ function OpenDialog({
       onSubmit={() => {
         if (!check.canCreate) return
         submit(() =>
-          askedAnnotations.length > 0
-            ? onCreate(check.trimmedName, annotations)
-            : onCreate(check.trimmedName),
+          asked.length > 0 ? onCreate(check.trimmedName, annotations) : onCreate(check.trimmedName),
         )
       }}
       footer={
@@ -106,7 +107,7 @@ function OpenDialog({
           <TextInput
             {...field}
             autoFocus
-            placeholder={texts.namePlaceholder}
+            placeholder={isIriTyped ? "Full IRI" : texts.namePlaceholder}
             value={name}
             onChange={event => {
               setName(event.target.value)
@@ -115,9 +116,12 @@ function OpenDialog({
           />
         )}
       </Field>
-      <IriPreview {...check} placeholder={texts.previewPlaceholder} />
+      <IriPreview
+        {...check}
+        placeholder={isIriTyped ? "(the full IRI that you type above)" : texts.previewPlaceholder}
+      />
       {check.trimmedName && !check.computedIri && <Notice>{missingIri}</Notice>}
-      {askedAnnotations.map(property => (
+      {asked.map(property => (
         <Field key={property} label={`rdfs:${property}`}>
           {field => (
             <TextInput

@@ -1,6 +1,7 @@
 import { cleanup, render, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { expect, test, vi } from "vitest"
+import { defaultEntityPreferences } from "../core/entityPreferences.tsx"
 import { answerRequests } from "../editor/model/answerRequests.ts"
 import { AnnotationEditorDialog } from "./AnnotationEditorDialog.tsx"
 import { ChangeIriDialog } from "./ChangeIriDialog.tsx"
@@ -86,6 +87,16 @@ test("an IRI is changed by its owner, who may refuse it", async () => {
   await confirm()
   await screen.findByText("This IRI is taken.")
   expect([field.value, onClose.mock.calls.length]).toEqual(["http://x.org/p#Pie", 1])
+})
+
+test("where IRIs are typed, a new entity is asked for its label", async () => {
+  const onCreate = vi.fn(async () => {})
+  const preferences = { ...defaultEntityPreferences, autoGenerateIRI: false }
+  const dialog = { type: "subclass", parentLabel: "Food", onCreate, onClose: vi.fn() } as const
+  render(<CreateClassDialog isOpen {...dialog} preferences={preferences} />)
+  await userEvent.keyboard("http://x.org/F_1{Tab}Red wine{Enter}")
+  expect(onCreate).toHaveBeenCalledWith("http://x.org/F_1", { label: "Red wine" })
+  expect(screen.queryByPlaceholderText(/generated/)).toBeNull()
 })
 
 test("an annotation property that was missing is the one that the text goes to", async () => {

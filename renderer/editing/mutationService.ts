@@ -21,11 +21,11 @@ export const mutationService = {
   applyMutations,
   ...combinedEdits,
 
-  async renameEntity(projectId: string, oldIri: string, newIri: string): Promise<void> {
+  async renameEntity(projectId: string, oldIri: string, newIri: string, label?: string): Promise<void> {
     await apiClient.request("POST /api/ontology/entity/{pid}/rename", {
       params: { pid: projectId },
       query: resolveUserIdentity(),
-      body: { oldIri, newIri },
+      body: { oldIri, newIri, label },
       edit: [{ type: "renameEntity", iri: newIri }],
     })
   },

@@ -121,8 +121,8 @@ test("of two individuals picked for an edited row the first takes its place, the
   store.setState({ individuals: ["Ann", "Bob", "Eve"].map(label => ({ id: iri(label), label })) })
   drawEntityPane(store, <ScreenDialogs />)
   fireEvent.click(await screen.findByRole("button", { name: "Edit Ann" }))
-  for (const name of ["Bob", "Eve"]) fireEvent.click(await screen.findByRole("treeitem", { name }))
-  fireEvent.click(screen.getByRole("button", { name: "Add (2)" }))
+  for (const name of ["Ann", "Bob", "Eve"]) fireEvent.click(await screen.findByRole("treeitem", { name }))
+  fireEvent.click(screen.getByRole("button", { name: "Save" }))
   await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull())
   expect(sent().map(({ body }) => (body as MutationBatch).ops)).toEqual([
     [

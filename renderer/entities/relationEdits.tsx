@@ -188,7 +188,7 @@ function RelatedProperty(
 }
 
 function RelatedIndividuals(props: RelationPicker & { readonly relation: "same" | "different" }) {
-  const { relation, iri, entity, sources, onPick } = props
+  const { relation, iri, entity, replaced, sources, onPick } = props
   const related = relation === "same" ? entity.sameIndividualAs : entity.differentIndividualFrom
   return (
     <IndividualSelectorDialog
@@ -198,7 +198,8 @@ function RelatedIndividuals(props: RelationPicker & { readonly relation: "same" 
       }
       individuals={sources.individuals}
       projectId={sources.projectId}
-      excludeIndividualIds={[iri, ...(related ?? [])]}
+      excludeIndividualIds={[iri, ...(related ?? []).filter(other => other !== replaced)]}
+      initialSelectedIds={replaced ? [replaced] : []}
       onConfirm={individuals => onPick(...individuals.map(({ id }) => id))}
       onClose={props.onClose}
     />

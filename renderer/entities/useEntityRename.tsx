@@ -49,20 +49,15 @@ export function useEntityRename(inputs: RenameInputs) {
   }
 
   const saveIriAndLabel = async (iri: string, label: string) => {
-    const isIriChanged = iri !== item.id
-    if (isIriChanged) {
-      await mutationService.renameEntity(projectId, item.id, iri)
-      // An entity without a label goes by its local name: the editor reads that anew.
-      onUpdate({ id: iri, iri }, true, item.id, kind)
-    }
-    if (label === item.label) return
-    try {
+    const newLabel = label === item.label ? undefined : label
+    if (iri === item.id) {
+      if (newLabel === undefined) return
       await mutationService.applyMutations(projectId, [{ type: "updateClassLabel", iri, label }])
-    } catch (error) {
-      const reason = error instanceof Error ? error.message : "Failed to rename entity."
-      throw isIriChanged ? new Error(`The IRI is changed, but the label is not. ${reason}`) : error
+      return onUpdate({ id: iri, label }, true, undefined, kind)
     }
-    onUpdate({ id: iri, label }, true, undefined, kind)
+    await mutationService.renameEntity(projectId, item.id, iri, newLabel)
+    // An entity without a label goes by its local name: the editor reads that anew.
+    onUpdate({ id: iri, iri, ...(newLabel !== undefined && { label }) }, true, item.id, kind)
   }
 
   const dialog = (

@@ -10,6 +10,8 @@ export const defaultBaseIri = "http://example.org/ontology"
 
 /** What was typed about a new entity besides its name. */
 export interface NewAnnotations {
+  /** Where the name is an IRI; else the name is the label too. */
+  readonly label?: string
   readonly comment?: string
   readonly seeAlso?: string
 }

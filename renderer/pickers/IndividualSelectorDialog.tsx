@@ -37,7 +37,7 @@ function OpenDialog(props: Omit<IndividualSelectorDialogProps, "isOpen">) {
   const { items, ids, toggle, remove } = useSelection<IndividualItem>(
     entitiesOf(initialSelectedIds, iri => individuals.find(({ id }) => id === iri)),
   )
-  const [current, setCurrent] = useState<IndividualItem | null>(null)
+  const [current, setCurrent] = useState<IndividualItem | null>(items[0] ?? null)
   const [shown, setShown] = useState<readonly EntityName[]>(individuals)
   const [deleted, setDeleted] = useState<IndividualItem | null>(null)
 
@@ -65,7 +65,7 @@ function OpenDialog(props: Omit<IndividualSelectorDialogProps, "isOpen">) {
     <PickerFrame
       title={title}
       subtitle={classLabel && `Instances of ${classLabel}`}
-      confirmLabel={`Add (${items.length})`}
+      confirmLabel={initialSelectedIds.length > 0 ? "Save" : `Add (${items.length})`}
       canConfirm={items.length >= minSelection}
       onConfirm={() => props.onConfirm(items)}
       onClose={props.onClose}
@@ -93,6 +93,7 @@ function OpenDialog(props: Omit<IndividualSelectorDialogProps, "isOpen">) {
           onAddIndividual &&
           (async (_placement, _reference, name) => {
             await onAddIndividual(name)
+            return undefined
           })
         }
         onDelete={onDeleteIndividual && (() => setDeleted(current))}

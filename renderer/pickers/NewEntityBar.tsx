@@ -1,17 +1,18 @@
 import { RefreshCw, Trash2 } from "lucide-react"
 import { useState } from "react"
+import type { EntityName } from "../../protocol/entities.ts"
 import { addCommands } from "../hierarchy/hierarchyCommands.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { commandName } from "../ui/command.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { NewEntityForm } from "./NewEntityForm.tsx"
 
-/** Rejects when nothing was created. */
+/** Gives what was created, for the picker to choose it; rejects when nothing was. */
 export type CreateInTree = (
   placement: "subclass" | "sibling",
   referenceIri: string | undefined,
   name: string,
-) => Promise<void>
+) => Promise<EntityName | undefined>
 
 interface NewEntityBarProps {
   readonly kind: EntityKind

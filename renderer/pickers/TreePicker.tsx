@@ -96,8 +96,16 @@ export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<No
     if (reference && placement === "subclass" && !expanded.includes(reference)) await toggle(reference)
     // The opener looks for the parent of a sibling in its own tree, which may know another one or none.
     const isKnown = !parent || findParentNode<HierarchyNode>(props.tree, reference ?? "")?.id === parent
-    await (isKnown ? props.onAdd?.(placement, reference, name) : props.onAdd?.("subclass", parent, name))
+    const made = await (isKnown
+      ? props.onAdd?.(placement, reference, name)
+      : props.onAdd?.("subclass", parent, name))
     if (parent && kind === "Classes" && !findNode<HierarchyNode>(props.tree, parent)) await load(parent)
+    // The opener's lists know it with the next drawing.
+    await delay(0)
+    const node = made && (findNode<HierarchyNode>(latestTree.current, made.id) ?? made)
+    if (node && checkedIds) props.onCheck?.(node as Node)
+    if (node) select(node, parent ?? null)
+    return made
   }
 
   return (

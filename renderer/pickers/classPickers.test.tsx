@@ -44,6 +44,26 @@ test.each([
   expect(screen.queryByText(/could not be loaded/)).toBeNull()
 })
 
+test("a class that is made in a picker is chosen there", async () => {
+  const onSelect = vi.fn()
+  const { id, label } = node("Soup")
+  drawDialog(
+    <ClassSelectorDialog
+      isOpen
+      classHierarchy={tree}
+      onAddClass={async () => ({ id, label })}
+      onSelect={onSelect}
+      onClose={vi.fn()}
+    />,
+  )
+  await userEvent.click(await shown("Food"))
+  await userEvent.click(screen.getByRole("button", { name: /subclass/i }))
+  await userEvent.keyboard("Soup{Enter}")
+  await screen.findByText(id)
+  await userEvent.click(button("OK"))
+  expect(onSelect).toHaveBeenCalledWith(expect.objectContaining({ id, label }))
+})
+
 test("a class that was never loaded is found by its name, and the picker waits for the edit", async () => {
   let isDown = true
   answerRequests({

@@ -208,18 +208,24 @@ test("a new IRI alone sends no label, and the shown name follows it", async () =
   expect(screen.queryByRole("dialog")).toBeNull()
 })
 
-test("when only the label is refused, the editor is on the new IRI and the dialog says so", async () => {
-  const { select, store } = openClassEditor({
-    mutations: () => {
-      throw new ApiError("This name is taken.", 409)
+test("a new IRI and a new label are one edit, and both stay in the dialog when it is refused", async () => {
+  let isTaken = true
+  const { select, store, requests } = openClassEditor({
+    "/rename": () => {
+      if (isTaken) throw new ApiError("This name is taken.", 409)
+      return { success: true }
     },
   })
   select("Pizza")
   await pass(1000)
   await rename({ "Entity IRI": "Calzone", "Display Label (rdfs:label)": "Folded" })
-  expect(store.getState().selectedItem?.id).toBe(iri("Calzone"))
   expect(screen.getByRole("dialog").textContent).toContain("This name is taken.")
   expect(screen.getByLabelText<HTMLInputElement>(/Display Label/).value).toBe("Folded")
+  isTaken = false
+  press("Rename Entity")
+  await pass(100)
+  expect(store.getState().selectedItem).toMatchObject({ id: iri("Calzone"), label: "Folded" })
+  expect(requests).not.toContain("mutations updateClassLabel")
 })
 
 test("a class is locked while it is being renamed, and not renamed while others hold it", async () => {

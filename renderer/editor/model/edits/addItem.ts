@@ -5,7 +5,7 @@ import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/proper
 import { isViewOnly, mustUseDraft, viewOnlyMessage } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn } from "../trees/actedOn.ts"
-import { heldEntity } from "../trees/heldEntities.ts"
+import { heldEntity, nameInText } from "../trees/heldEntities.ts"
 import type { EditorScreenModel } from "../types.ts"
 
 interface AddItemGroup {
@@ -54,9 +54,10 @@ export const addItemGroup: ScreenGroup<AddItemGroup> = {
       if (!placement) return notifyUser("Select a class first to add a subclass.", "warning")
       const { type, parent } = placement
       const isSibling = type === "sibling"
+      const { selectedItem } = get()
       get().openDialog("createClass", {
         type: isSibling ? "sibling" : "subclass",
-        parentLabel: (isSibling && get().selectedItem?.label) || parent.label,
+        parentLabel: nameInText(get(), "Classes", isSibling && selectedItem?.label ? selectedItem : parent),
         parentIri: parent.id,
       })
     }
@@ -65,7 +66,11 @@ export const addItemGroup: ScreenGroup<AddItemGroup> = {
       const { top, missing } = properties[kind]
       const placement = placementOf(mode, get(), top)
       if (!placement) return notifyUser(missing, "warning")
-      openPropertyDialog(placement.type, placement.parent.label || top.label, placement.parent.id)
+      openPropertyDialog(
+        placement.type,
+        nameInText(get(), kind, placement.parent) || top.label,
+        placement.parent.id,
+      )
     }
 
     /** Annotation properties have no common top and no place beside another one. */

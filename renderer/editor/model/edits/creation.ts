@@ -1,3 +1,4 @@
+import type { EntityName } from "../../../../protocol/entities.ts"
 import type { MutationOp } from "../../../../protocol/mutations.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
@@ -71,7 +72,7 @@ interface NewEntity {
   /** What it stands below. */
   readonly parentIri?: string | undefined
   readonly creation: (iri: string, label: string) => MutationOp
-  readonly show?: (model: EditorScreenModel, iri: string) => Partial<EditorScreenModel>
+  readonly show?: (model: EditorScreenModel, created: EntityName) => Partial<EditorScreenModel>
   readonly notice: string
 }
 
@@ -84,11 +85,13 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
       if (!projectId) throw new Error("No project loaded.")
       if (isViewOnly(get())) throw new Error(viewOnlyMessage)
       const { iri, label } = nameEntity(entityIriBase(get()), name, get().entityPreferences)
+      const ownLabel = entity.annotations?.label?.trim()
+      const created = { id: iri, label: ownLabel || name }
       const habits = creationHabits(get().savedEntityPreferences)
       const request = startRequest()
       try {
         await mutationService.applyMutations(projectId, [
-          entity.creation(iri, label),
+          entity.creation(iri, ownLabel || label),
           ...annotationsOf(iri, entity.annotations, habits.namesOntology && get().metadata?.ontologyIRI),
         ])
       } catch (error) {
@@ -97,13 +100,13 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
       }
       const isShown = request.set(model => ({
         // After a lost answer the live connection may have told of it already.
-        ...(!heldEntity(model, kind, iri) && entity.show?.(model, iri)),
+        ...(!heldEntity(model, kind, iri) && entity.show?.(model, created)),
         ...(parentIri && habits.expandsParent && expanding(model, parentIri)),
       }))
       if (!isShown) return
       get().showEdited(kind)
       if (habits.selectsNew && get().entitiesTab === kind)
-        set({ selectedItem: { id: iri, label: name, parentIri: parentIri ?? null } })
+        set({ selectedItem: { ...created, parentIri: parentIri ?? null } })
       notifyUser(entity.notice)
     }
 
@@ -120,8 +123,8 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
         annotations,
         parentIri,
         creation: (iri, label) => ({ type: kind.creation, iri, label, parent: parentIri }),
-        show(model, iri) {
-          const property = { id: iri, label: name, type, children: [], hasChildren: false }
+        show(model, created) {
+          const property = { ...created, type, children: [], hasChildren: false }
           return {
             [kind.list]: [...model[kind.list], property],
             [kind.tree]: addChild(model[kind.tree], parentIri, property),
@@ -134,7 +137,6 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
     return {
       createEntityFromDialog(name, annotations) {
         const parentIri = get().dialogs.createClass?.parentIri ?? OWL_THING
-        const { labelsAlways } = creationHabits(get().savedEntityPreferences)
         return create({
           kind: "Classes",
           what: "entity",
@@ -144,15 +146,11 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
           creation: (iri, label) => ({
             type: "createClass",
             iri,
-            label: labelsAlways ? label : entityLabelFromName(label),
+            label: annotations?.label?.trim() || classLabel(get(), label),
             parent: parentIri,
           }),
-          show: (model, iri) => ({
-            classHierarchy: addChild(model.classHierarchy, parentIri, {
-              id: iri,
-              label: name,
-              hasChildren: false,
-            }),
+          show: (model, created) => ({
+            classHierarchy: addChild(model.classHierarchy, parentIri, { ...created, hasChildren: false }),
           }),
           notice: "Class created successfully!",
         })
@@ -181,7 +179,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
           name,
           annotations,
           creation: (iri, label) => ({ type: "createDatatype", iri, label }),
-          show: ({ datatypes }, iri) => ({ datatypes: [...datatypes, { id: iri, label: name }] }),
+          show: ({ datatypes }, created) => ({ datatypes: [...datatypes, created] }),
           notice: "Datatype created successfully!",
         }),
 
@@ -194,9 +192,9 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
           name,
           annotations,
           creation: (iri, label) => ({ type: "createIndividual", iri, label, classIri }),
-          show: (model, iri) => ({
-            individuals: [...model.individuals, { id: iri, label: name, iri, types: [classIri] }],
-            selectedInstance: { id: iri, label: name },
+          show: (model, created) => ({
+            individuals: [...model.individuals, { ...created, iri: created.id, types: [classIri] }],
+            selectedInstance: created,
           }),
           notice: `Individual "${name}" created successfully!`,
         })
@@ -216,8 +214,13 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
   },
 }
 
+/** Classes that go by the name in their IRI need no label, unless the user wants one for each. */
+export function classLabel({ savedEntityPreferences }: EditorScreenModel, label: string): string {
+  return creationHabits(savedEntityPreferences).labelsAlways ? label : entityLabelFromName(label)
+}
+
 /** What was typed about a new entity, and by which ontology it is defined. */
-function annotationsOf(
+export function annotationsOf(
   iri: string,
   { comment, seeAlso }: NewAnnotations = {},
   ontologyIri?: string | false,

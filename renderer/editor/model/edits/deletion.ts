@@ -11,6 +11,7 @@ import { changeNode, findNode } from "../../../ontology/entityTree.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn } from "../trees/actedOn.ts"
+import { nameInText } from "../trees/heldEntities.ts"
 import type { EditorScreenModel } from "../types.ts"
 
 interface DeletionGroup {
@@ -110,7 +111,8 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
         if (!target || !currentProjectId) return
         if (isViewOnly(get())) return showViewOnlyNotice()
         const { entity, kind } = target
-        const { id: iri, label } = entity
+        const { id: iri } = entity
+        const label = nameInText(get(), kind, entity)
         if (!iri) return notifyUser("Cannot delete: item has no valid IRI", "error")
         if (isDeleting) return notifyUser(stillDeleting, "warning")
         if (isBuiltin(iri)) {

@@ -1,24 +1,28 @@
+import type { EntityName } from "../../../../protocol/entities.ts"
+import type { MutationOp } from "../../../../protocol/mutations.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
+import { creationHabits } from "../../../core/entityPreferences.tsx"
 import { shortIriName } from "../../../core/iriNames.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { OWL_THING } from "../../../ontology/classItem.ts"
 import type { EntityItem } from "../../../ontology/entityItem.ts"
 import { addChild, findNode, findParentNode } from "../../../ontology/entityTree.ts"
-import { entityLabelFromName, nameEntity } from "../../../ontology/newEntityName.ts"
+import { nameEntity } from "../../../ontology/newEntityName.ts"
 import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { entityIriBase } from "../trees/heldEntities.ts"
-import { expanding } from "./creation.ts"
+import { annotationsOf, classLabel, expanding } from "./creation.ts"
 
 type InlinePlacement = "subclass" | "sibling"
 
+/** Gives what was created. */
 type CreateInline = (
   placement: InlinePlacement,
   referenceIri: string | null | undefined,
   name?: string,
-) => Promise<void>
+) => Promise<EntityName | undefined>
 
 /**
  * Creates an entity in the middle of something else, such as a picker. A failure is shown and passed on, so that
@@ -43,25 +47,36 @@ const kinds = {
 }
 
 export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
-  operations: (_set, get) => {
+  operations: (set, get) => {
     async function create(
       kind: keyof typeof kinds,
       tree: readonly EntityItem[],
       [placement, referenceIri, typedName]: Parameters<CreateInline>,
-      send: (projectId: string, iri: string, label: string, parentIri: string) => Promise<unknown>,
-    ): Promise<void> {
+      creation: (iri: string, label: string, parent: string) => MutationOp,
+      show?: (created: EntityName, parentIri: string) => void,
+    ): Promise<EntityName | undefined> {
       const { a, top, defaultName } = kinds[kind]
       const projectId = get().currentProjectId
-      if (!projectId) return
-      if (isViewOnly(get())) return notifyUser(viewOnlyMessage, "error")
+      if (!projectId) return undefined
+      if (isViewOnly(get())) {
+        notifyUser(viewOnlyMessage, "error")
+        return undefined
+      }
       const name = typedName || defaultName
       const parent =
         referenceIri && (placement === "subclass" ? referenceIri : findParentNode(tree, referenceIri)?.id)
+      const { namesOntology } = creationHabits(get().savedEntityPreferences)
+      const request = get().startRequest()
+      let created: EntityName
       try {
         const { iri, label } = nameEntity(entityIriBase(get()), name, get().entityPreferences)
         if (findNode(tree, iri))
           throw Object.assign(new Error(`${a} with IRI "${iri}" already exists.`), { reason: "taken" })
-        await send(projectId, iri, label, parent || top)
+        await mutationService.applyMutations(projectId, [
+          creation(iri, label, parent || top),
+          ...annotationsOf(iri, {}, namesOntology && get().metadata?.ontologyIRI),
+        ])
+        created = { id: iri, label: label || shortIriName(iri) }
       } catch (error) {
         console.error(`[Dashboard] Failed to create ${kind}:`, error)
         notifyUser(apiErrorText(error, `Failed to create ${kind}. See console for details.`), "error")
@@ -69,32 +84,39 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
       }
       const title = kind.charAt(0).toUpperCase() + kind.slice(1)
       notifyUser(`${title} "${name}" created successfully!`)
+      if (request.isCurrent()) show?.(created, parent || top)
+      return created
     }
 
     return {
       handleAddClassInline: (...place) =>
-        create("class", get().classHierarchy, place, async (projectId, iri, label, parentIri) => {
-          const request = get().startRequest()
-          const stored = entityLabelFromName(label)
-          await mutationService.applyMutations(projectId, [
-            { type: "createClass", iri, label: stored, parent: parentIri },
-          ])
-          const node = { id: iri, label: label || shortIriName(iri), hasChildren: false }
-          request.set(model => ({
-            classHierarchy: addChild(model.classHierarchy, parentIri, node),
-            ...expanding(model, parentIri),
-          }))
-        }),
+        create(
+          "class",
+          get().classHierarchy,
+          place,
+          (iri, label, parent) => ({ type: "createClass", iri, label: classLabel(get(), label), parent }),
+          (created, parentIri) =>
+            set(model => ({
+              classHierarchy: addChild(model.classHierarchy, parentIri, { ...created, hasChildren: false }),
+              ...expanding(model, parentIri),
+            })),
+        ),
 
       handleAddObjectProperty: (...place) =>
-        create("object property", get().objectPropertyHierarchy, place, (projectId, iri, label, parent) =>
-          mutationService.applyMutations(projectId, [{ type: "createObjectProperty", iri, label, parent }]),
-        ),
+        create("object property", get().objectPropertyHierarchy, place, (iri, label, parent) => ({
+          type: "createObjectProperty",
+          iri,
+          label,
+          parent,
+        })),
 
       handleAddDataProperty: (...place) =>
-        create("data property", get().dataPropertyHierarchy, place, (projectId, iri, label, parent) =>
-          mutationService.applyMutations(projectId, [{ type: "createDataProperty", iri, label, parent }]),
-        ),
+        create("data property", get().dataPropertyHierarchy, place, (iri, label, parent) => ({
+          type: "createDataProperty",
+          iri,
+          label,
+          parent,
+        })),
     }
   },
 }

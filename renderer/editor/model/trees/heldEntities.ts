@@ -1,3 +1,5 @@
+import type { EntityName } from "../../../../protocol/entities.ts"
+import { iriLocalName } from "../../../core/iriNames.ts"
 import { OWL_THING } from "../../../ontology/classItem.ts"
 import type { EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
 import { findNode, flattenTree } from "../../../ontology/entityTree.ts"
@@ -33,6 +35,14 @@ export function selectedEntity(model: EditorScreenModel): EntityItem | null {
 export function entitiesOf(model: EditorScreenModel, kind: EntityKind): readonly EntityItem[] {
   const byId = new Map(flattenTree(held[kind](model)).map(entity => [entity.id, entity]))
   return [...byId.values()]
+}
+
+/** What a text calls an entity: by its IRI too where others of its kind have the same label. */
+export function nameInText(model: EditorScreenModel, kind: EntityKind, { id, label }: EntityName): string {
+  const others = entitiesOf(model, kind).filter(other => other.id !== id && other.label === label)
+  if (others.length === 0) return label
+  const isTold = others.every(other => iriLocalName(other.id) !== iriLocalName(id))
+  return `${label} (${isTold ? iriLocalName(id) : id})`
 }
 
 /** The IRIs that are known to be taken; the server knows those of entities that are not loaded too. */
