@@ -52,7 +52,7 @@ test("whoever signs in asks the organisation's model, and never sees its key", a
   ])
   expect(await call("limit")).toMatchObject({
     status: 429,
-    body: { error: { message: expect.stringContaining("24s") } },
+    body: { error: { message: expect.stringContaining("rate limit") } },
   })
   expect((await call("hello", "", "max")).status).toBe(404)
 })
