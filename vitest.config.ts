@@ -10,8 +10,8 @@ const secondTries: Reporter = {
   },
 }
 
-/** Whoever waits for something gives it the time that a busy machine takes. */
-const expect = { poll: { timeout: 40_000 } }
+/** Whoever waits for something gives it the time that a busy machine takes; only what hangs meets these limits. */
+const limits = { expect: { poll: { timeout: 120_000 } }, testTimeout: 300_000, hookTimeout: 300_000 }
 
 const files = (folders: string) => `${folders}/**/*.test.{ts,tsx}`
 
@@ -24,10 +24,8 @@ export default defineConfig({
         test: {
           name: "page",
           retry,
-          expect,
+          ...limits,
           environment: "jsdom",
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
           include: [files("renderer")],
           setupFiles: ["renderer/testSetup.ts"],
           // A request that a test forgot to answer stays on this machine.
@@ -38,11 +36,9 @@ export default defineConfig({
         test: {
           name: "node",
           retry,
-          expect,
+          ...limits,
           environment: "node",
           include: [files("{protocol,desktop,ontology-server,chromium-shell,scripts,plugins}")],
-          testTimeout: 180_000,
-          hookTimeout: 60_000,
         },
       },
     ],

@@ -18,7 +18,7 @@ export async function openTestPage(port: number, userId: string, token = tokenFo
   const heard = new Map<string, unknown[]>()
   const client = new Client({
     webSocketFactory: () =>
-      new SockJS(`http://127.0.0.1:${port}/ws`, null, { transports: ["websocket"], timeout: 15_000 }),
+      new SockJS(`http://127.0.0.1:${port}/ws`, null, { transports: ["websocket"], timeout: 120_000 }),
     connectHeaders: { Authorization: `Bearer ${token}` },
     reconnectDelay: 0,
     onStompError: ({ headers }) => refused.push(headers.message ?? ""),

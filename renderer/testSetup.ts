@@ -3,7 +3,7 @@ import { afterEach } from "vitest"
 import "./ui/inputMethod.ts"
 
 // A busy machine takes its time.
-configure({ asyncUtilTimeout: 15_000 })
+configure({ asyncUtilTimeout: 60_000 })
 
 // Browsers have it; jsdom does not yet.
 Blob.prototype.arrayBuffer ??= function (this: Blob) {

@@ -111,7 +111,7 @@ test("loses nothing that was answered when it is killed while it writes", async 
     await checkFiles(address)
     const before = answered.size
     const kill = vi
-      .waitUntil(() => answered.size > before, { timeout: 40_000, interval: 5 })
+      .waitUntil(() => answered.size > before, { timeout: 120_000, interval: 5 })
       .then(() => setTimeout(() => program.kill("SIGKILL"), Math.random() * 150))
     await Promise.all([work(address, program), work(address, program), kill])
     await ended

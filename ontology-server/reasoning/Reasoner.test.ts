@@ -225,8 +225,7 @@ test.skipIf(!konclude)("single questions are answered as by Konclude", async () 
   for (const seed of seeds.slice(0, 3)) {
     const axioms = axiomsIn(randomAxioms(seed, 9).join("\n"))
     const isWhole = outside(axioms).length === 0
-    // Now and then it thinks for ever.
-    const inquiry = new Inquiry(axioms, konclude!, { timeLimit: 5000 })
+    const inquiry = new Inquiry(axioms, konclude!, {})
     const found = await inquiry.whichFollow(statements)
     if (inquiry.isCut) continue
     count++
@@ -318,9 +317,9 @@ test.skipIf(!konclude)("of either … or nothing is missing, with Konclude and w
       unpackConclusions(
         new Reasoner([Ontology.of([...declarations, ...axioms, ...confirmed]).snapshot()]).conclusions,
       )
-    const inquiry = new Inquiry(axioms, konclude!, { timeLimit: 5000 })
+    const inquiry = new Inquiry(axioms, konclude!, {})
     const conclusions = packConclusions(await findMissing(await classify([]), axioms, inquiry, classify))
-    const single = new Inquiry(axioms, konclude!, { timeLimit: 5000 })
+    const single = new Inquiry(axioms, konclude!, {})
     const answers = await Promise.all(statements.map(statement => single.follows(statement)))
     if (inquiry.isCut || answers.includes(undefined)) continue
     count++

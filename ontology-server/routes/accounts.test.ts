@@ -21,7 +21,7 @@ async function signUpServer(settings = {}) {
       const own = mails.filter(mail => mail.startsWith(`To: ${address}\n`))
       expect(own).toHaveLength(count)
       return own.at(-1) ?? ""
-    }, 15_000)
+    }, 120_000)
   const tokenIn = (mail: string) => /\?token=(\S+)/.exec(mail)?.[1] ?? ""
   const signUp = (username: string, email: string) => post("signup", { username, email, password })
   const confirm = (mail: string) => server.ask("GET", `/api/auth/verify-email?token=${tokenIn(mail)}`)

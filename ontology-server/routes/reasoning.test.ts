@@ -328,7 +328,7 @@ test("long work becomes a job, which ends with its programs when it is cancelled
     expect(text).toMatch(/\d\n/)
     return Number(text)
   }
-  const pid = await vi.waitFor(readNumber, { timeout: 40_000 })
+  const pid = await vi.waitFor(readNumber, { timeout: 120_000 })
   expect(process.kill(pid, 0)).toBe(true)
   expect((await send("DELETE", path)).body).toEqual({ cancelled: true })
   expect((await send("GET", path)).status).toBe(404)

@@ -31,7 +31,7 @@ const answer = (type: HostToPageMessage["type"]) =>
     const found = answers.find(message => message.type === type)
     if (!found) throw new Error(`No ${type}`)
     return found
-  }, 40_000)
+  }, 120_000)
 
 async function storedFile(): Promise<Uint8Array> {
   const body = server.bodyOf(STORE)

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest"
+import { growth } from "../../ontology-server/testGrowth.ts"
 import { injectMissingNamespaces } from "./injectMissingNamespaces.ts"
 
 const rdf = 'xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"'
@@ -28,9 +29,13 @@ test.each(["<owl:Class/>", `<rdf:RDF ${rdf}><rdf:Description/></rdf:RDF>`])("%s 
 )
 
 test("many names are found in one pass", () => {
-  const classes = Array.from(
-    { length: 20_000 },
-    (_, n) => `<my:C${n} rdf:about="http://x.org/a#C${n}" my:p${n}="1"/>`,
-  )
-  expect(declarations(`<rdf:RDF ${rdf}>${classes.join("\n")}</rdf:RDF>`)).toEqual([["my", "http://x.org/a#"]])
-}, 5000)
+  const find = (length: number) => {
+    const classes = Array.from(
+      { length },
+      (_, n) => `<my:C${n} rdf:about="http://x.org/a#C${n}" my:p${n}="1"/>`,
+    )
+    const text = `<rdf:RDF ${rdf}>${classes.join("\n")}</rdf:RDF>`
+    expect(declarations(text)).toEqual([["my", "http://x.org/a#"]])
+  }
+  expect(growth(find, 20_000)).toBeLessThan(10)
+})

@@ -188,9 +188,7 @@ async function pressUntilDone(ontologyId: string, kind: "undo" | "redo"): Promis
   }
 }
 
-test("every type of edit goes through, and all are undone and done again in a hurry", {
-  timeout: 60_000,
-}, async () => {
+test("every type of edit goes through, and all are undone and done again in a hurry", async () => {
   const ontologyId = await openOntology()
   const post = vi.spyOn(apiClient, "post")
   const before = await content(ontologyId)

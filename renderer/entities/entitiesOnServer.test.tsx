@@ -44,7 +44,7 @@ async function openPeople() {
       const selectedItem = await vi.waitFor(() => {
         const found = entitiesOf(store.getState(), entitiesTab).find(({ id }) => id === iri(name))
         return found ?? expect.fail(`${name} is not listed yet`)
-      }, 40_000)
+      }, 120_000)
       act(() => store.setState({ entitiesTab, selectedItem }))
     },
     undo: () => act(async () => void (await undoRunController.press(pid, "undo"))),

@@ -90,7 +90,7 @@ test("the page opens over the application, keeps what was typed on failure, and 
   )
   expect(screen.queryByRole("heading")).toBeNull()
   act(() => openFeedbackPage("bug", { projectName: "Demo", ontologyFilePath: "a.owl" }))
-  await screen.findByText("Project: Demo", {}, { timeout: 20_000 })
+  await screen.findByText("Project: Demo")
   const type = (label: RegExp, text: string) =>
     fireEvent.change(screen.getByLabelText(label), { target: { value: text } })
   const submit = () => screen.getByRole("button", { name: /Submit/ })

@@ -47,11 +47,14 @@ export function showScreen(inputs: Partial<EditorScreenInputs>) {
   const end = startScreen(store)
   onTestFinished(end)
   const ended = () =>
-    vi.waitFor(() => {
-      const { isLoadingOntology, isLoadingMetadata, isLoadingIndividuals, classHierarchy } = store.getState()
-      expect([isLoadingOntology, isLoadingMetadata, isLoadingIndividuals]).toEqual([false, false, false])
-      expect(classHierarchy).toHaveLength(1)
-    }, 40_000)
+    expect
+      .poll(() => store.getState())
+      .toMatchObject({
+        isLoadingOntology: false,
+        isLoadingMetadata: false,
+        isLoadingIndividuals: false,
+        classHierarchy: { length: 1 },
+      })
   return { store, ended, end }
 }
 

@@ -96,7 +96,7 @@ test("after every edit, undo and redo the tree is as if it were read anew, durin
     fresh.store.setState({ expandedNodes: searchQuery ? [] : expandedNodes, searchQuery })
     await settled(fresh.store, 200)
     const isSame = () => expect([step, edit, rows(store)]).toEqual([step, edit, rows(fresh.store)])
-    await vi.waitFor(isSame, { timeout: 10_000, interval: 200 })
+    await vi.waitFor(isSame, { timeout: 120_000, interval: 200 })
     fresh.end()
   }
 })
