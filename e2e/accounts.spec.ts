@@ -9,7 +9,6 @@ const wine = `@prefix owl: <http://www.w3.org/2002/07/owl#> .
 `
 
 test("a team from its first account to its last day", async ({ team }) => {
-  test.setTimeout(180_000)
   const olga = await team.openPage()
   let mia = await team.openPage()
 
@@ -45,7 +44,7 @@ test("a team from its first account to its last day", async ({ team }) => {
     await olga.getByLabel("Workspace role").selectOption("Admin")
     await button(olga, "Send Invitation").click()
     await expect(olga.getByText("Invitation sent successfully!")).toBeVisible()
-    await expect(olga.getByText("Pending", { exact: true })).toBeVisible({ timeout: 5000 })
+    await expect(olga.getByText("Pending", { exact: true })).toBeVisible()
 
     const invitation = await team.linkMailedTo("mia@lab.org")
     await mia.goto(invitation)

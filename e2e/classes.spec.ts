@@ -99,12 +99,14 @@ test("after an edit of a class the page asks for what it has changed, and nothin
     latest = Date.now()
     if (request.method() === "GET" && request.url().includes("/api/ontology/")) asked.push(request.url())
   })
-  // It counts the unsaved edits when they have come to rest, as the last of all.
   const isQuiet = () => expect.poll(() => Date.now() - latest).toBeGreaterThan(2_500)
   const requestsAfter = async (edit: () => Promise<void>) => {
     await isQuiet()
     asked = []
+    // It counts the unsaved edits when they have come to rest, as the last of all.
+    const counted = window.waitForResponse(/\/drafts\/stats/)
     await edit()
+    await counted
     await isQuiet()
     return asked
   }

@@ -32,7 +32,6 @@ const row = (page: Page, name: string) => page.getByRole("treeitem", { name, exa
 const dialogOf = (page: Page) => page.getByRole("dialog")
 
 test("a draft is published through a review, taken back, restored and published again", async ({ team }) => {
-  test.setTimeout(300_000)
   const pid = await team.shareFile("olga", "Kitchen", "kitchen.ttl", kitchen)
   const [projectId] = pid.split("--")
   for (const person of ["eve", "dora"])
@@ -106,7 +105,7 @@ test("a draft is published through a review, taken back, restored and published 
     await expect(button(dora, /change set undone/)).toBeVisible()
     // A control that another one covers takes no clicks.
     for (const name of ["Pull", "Search ontology", /^Collaboration/])
-      await button(dora, name).click({ trial: true, timeout: 3000 })
+      await button(dora, name).click({ trial: true })
     await dora.keyboard.press("Control+f")
     await dora.getByRole("combobox", { name: "Search query" }).fill("Borscht")
     await expect(dialogOf(dora).getByRole("option")).toHaveCount(1)

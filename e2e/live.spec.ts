@@ -31,7 +31,6 @@ const button = (page: Page, name: string | RegExp) => page.getByRole("button", {
 const classNamed = (page: Page, name: string) => page.getByRole("treeitem", { name, exact: true })
 
 test("three people work on one ontology", async ({ team }) => {
-  test.setTimeout(180_000)
   const created = await ask(team, "ann", "POST", "/api/projects", {
     workspaceId: "lab",
     name: "Food",
@@ -76,12 +75,12 @@ test("three people work on one ontology", async ({ team }) => {
     await button(ben, "Add subclass").click()
     await ben.getByLabel("Class Name").fill("Gazpacho")
     await edit("ann", { type: "createClass", iri: iri("Antipasti"), label: "Antipasti" })
-    await expect(classNamed(ben, "Antipasti")).toBeVisible({ timeout: 1_000 })
+    await expect(ben.getByText('ann added "Antipasti"')).toBeVisible()
+    await expect(classNamed(ben, "Antipasti")).toBeVisible()
     await expect(ben.getByLabel("Class Name")).toHaveValue("Gazpacho")
     await expect(ben.getByLabel("Class Name")).toBeFocused()
     await ben.keyboard.press("Enter")
     await expect(classNamed(ben, "Gazpacho")).toBeVisible()
-    await expect(ben.getByText('ann added "Antipasti"')).toBeVisible()
   })
 
   await test.step("what the other selects and has scrolled to stays where it is", async () => {

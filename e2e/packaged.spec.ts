@@ -22,7 +22,7 @@ const start = (folder: string) =>
 
 async function openWindow(desktop: RunningDesktop): Promise<Page> {
   const page = await desktop.page(ownPage)
-  await expect(page.getByRole("heading", { name: "My projects" })).toBeVisible({ timeout: 100_000 })
+  await expect(page.getByRole("heading", { name: "My projects" })).toBeVisible()
   return page
 }
 
@@ -62,7 +62,7 @@ test("a killed ontology server comes back with everything that it had answered; 
       if (number === 20) process.kill(childrenIn(folder).Desktop ?? 0, "SIGKILL")
     }
     await expect(page.getByText("The Kelvarin backend stopped unexpectedly.")).toBeVisible()
-    await expect.poll(() => desktop.control.notifications(), { timeout: 100_000 }).toHaveLength(1)
+    await expect.poll(() => desktop.control.notifications()).toHaveLength(1)
     expect(JSON.stringify(await desktop.control.notifications())).toContain(
       "The Kelvarin backend is running again.",
     )
@@ -104,7 +104,7 @@ test("a start that is called off on the splash leaves nothing, and the next one 
   const cancelled = start(folder)
   const splash = await cancelled.page("file:")
   await splash.getByRole("button", { name: "Show details" }).click()
-  await expect(splash.getByText("Creating the local database")).toBeVisible({ timeout: 100_000 })
+  await expect(splash.getByText("Creating the local database")).toBeVisible()
   await splash.getByRole("button", { name: "Quit" }).dblclick()
   expect(await cancelled.exited).toBe(0)
   expect(processesOf(folder)).toEqual([])

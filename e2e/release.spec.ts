@@ -9,7 +9,6 @@ import { expect, test } from "./application.ts"
 const driver = fileURLToPath(new URL("../desktop/scripts/build-desktop.ts", import.meta.url))
 
 test("a packed folder holds everything and starts from wherever it lies", async ({ folder }) => {
-  test.setTimeout(300_000)
   // The database server runs as an ordinary user, also where root starts the application.
   chmodSync(folder, 0o755)
   const portable = join(folder, "Kelvárin Stüdio")
@@ -30,7 +29,7 @@ test("a packed folder holds everything and starts from wherever it lies", async 
   })
   try {
     const page = await desktop.page("http://kelvarin.app.localhost")
-    await expect(page.getByRole("heading", { name: "My projects" })).toBeVisible({ timeout: 60_000 })
+    await expect(page.getByRole("heading", { name: "My projects" })).toBeVisible()
     await desktop.control.quit()
     expect(await desktop.exited).toBe(0)
   } catch (error) {

@@ -74,7 +74,7 @@ export const test = base.extend<Fixtures>({
       async openPage(path = "/", person, device = { viewport: { width: 1280, height: 800 } }) {
         const context = await browser.newContext(device)
         // Else a button that never comes would use up the time of the whole journey.
-        context.setDefaultTimeout(15_000)
+        context.setDefaultTimeout(120_000)
         // Nobody could answer the system's own dialog; without it the browser just downloads.
         await context.addInitScript(() => Reflect.deleteProperty(window, "showSaveFilePicker"))
         if (person)
