@@ -2,6 +2,8 @@ import { useEffect, useRef, useState } from "react"
 import { Button } from "../ui/Button.tsx"
 import { CheckBox } from "../ui/CheckBox.tsx"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { Notice } from "../ui/Notice.tsx"
+import { useSubmission } from "./useSubmission.ts"
 
 /** The asserted descendant classes of a class; truncated when the server stopped collecting them. */
 export interface ClassDescendants {
@@ -12,7 +14,8 @@ export interface ClassDescendants {
 interface DeleteClassDialogProps {
   readonly isOpen: boolean
   readonly onClose: () => void
-  readonly onConfirm: (withDescendants: boolean, descendants: readonly string[]) => void
+  /** When it returns a promise, the dialog stays until that succeeds. */
+  readonly onConfirm: (withDescendants: boolean, descendants: readonly string[]) => unknown
   /** The class's display name. */
   readonly label: string
   /** As far as the page knows, until the descendants have come. */
@@ -35,6 +38,7 @@ function OpenDeleteClassDialog({
 }: Omit<DeleteClassDialogProps, "isOpen">) {
   const [descendants, setDescendants] = useState<ClassDescendants | "checking" | "failed">("checking")
   const [withDescendants, setWithDescendants] = useState(false)
+  const { isRunning, failure, submit } = useSubmission(onClose)
   const fetchOnce = useRef(fetchDescendants)
 
   useEffect(() => {
@@ -63,10 +67,8 @@ function OpenDeleteClassDialog({
           <Button
             autoFocus
             look="danger"
-            onClick={() => {
-              onConfirm(withDescendants, known ?? [])
-              onClose()
-            }}
+            busy={isRunning}
+            onClick={() => submit(() => onConfirm(withDescendants, known ?? []))}
           >
             Delete
           </Button>
@@ -96,6 +98,7 @@ function OpenDeleteClassDialog({
           />
         </div>
       )}
+      {failure && <Notice tone="error">{failure}</Notice>}
     </ModalFrame>
   )
 }

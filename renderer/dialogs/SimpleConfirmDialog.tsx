@@ -1,11 +1,14 @@
 import type { ReactNode } from "react"
 import { Button } from "../ui/Button.tsx"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { Notice } from "../ui/Notice.tsx"
+import { useSubmission } from "./useSubmission.ts"
 
 interface SimpleConfirmDialogProps {
   readonly isOpen: boolean
   readonly onClose: () => void
-  readonly onConfirm: () => void
+  /** When it returns a promise, the dialog stays until that succeeds. */
+  readonly onConfirm: () => unknown
   /** Makes the dialog a question between saving and discarding. */
   readonly onCancel?: () => void
   readonly title: string
@@ -17,8 +20,11 @@ interface SimpleConfirmDialogProps {
 }
 
 /** A question with two answers. */
-export function SimpleConfirmDialog({
-  isOpen,
+export function SimpleConfirmDialog({ isOpen, ...rest }: SimpleConfirmDialogProps) {
+  return isOpen ? <OpenDialog {...rest} /> : null
+}
+
+function OpenDialog({
   onClose,
   onConfirm,
   onCancel,
@@ -27,12 +33,8 @@ export function SimpleConfirmDialog({
   confirmLabel = onCancel ? "Save" : "Confirm",
   cancelLabel = onCancel ? "Discard" : "Cancel",
   danger = false,
-}: SimpleConfirmDialogProps) {
-  if (!isOpen) return null
-  const answer = (action: (() => void) | undefined) => () => {
-    action?.()
-    onClose()
-  }
+}: Omit<SimpleConfirmDialogProps, "isOpen">) {
+  const { isRunning, failure, submit } = useSubmission(onClose)
   return (
     <ModalFrame
       title={title}
@@ -42,14 +44,22 @@ export function SimpleConfirmDialog({
       onClose={onClose}
       footer={
         <>
-          <Button onClick={answer(onCancel)}>{cancelLabel}</Button>
-          <Button look={danger ? "danger" : "primary"} onClick={answer(onConfirm)}>
+          <Button
+            onClick={() => {
+              onCancel?.()
+              onClose()
+            }}
+          >
+            {cancelLabel}
+          </Button>
+          <Button look={danger ? "danger" : "primary"} busy={isRunning} onClick={() => submit(onConfirm)}>
             {confirmLabel}
           </Button>
         </>
       }
     >
       <p className="wrap-break-word whitespace-pre-line text-muted">{message}</p>
+      {failure && <Notice tone="error">{failure}</Notice>}
     </ModalFrame>
   )
 }

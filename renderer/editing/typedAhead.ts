@@ -14,7 +14,7 @@ interface Waiting {
 
 const waiting: Waiting[] = []
 const closings = new MutationObserver(goOn)
-let savingDialogs = 0
+const savings = new Set<Promise<unknown>>()
 let isComposing = false
 /** Where the dialog that has closed gave the focus back to; React then returns it to the field that had it before. */
 let home: HTMLElement | undefined
@@ -23,15 +23,24 @@ let rest: ReturnType<typeof setTimeout> | undefined
 /** After so long nobody types on without having seen why a dialog has not closed. */
 const TYPING_PAUSE = 500
 
-export function isDialogSaving(): boolean {
-  return savingDialogs > 0
+function isDialogSaving(): boolean {
+  return savings.size > 0
+}
+
+/** Whether keys are for a dialog alone. One that only saves leaves undo to the ontology. */
+export function isDialogAsking(): boolean {
+  return isDialogOpen() && !isDialogSaving()
+}
+
+export async function dialogsSaved(): Promise<void> {
+  await Promise.allSettled(savings)
 }
 
 /** For a dialog that stays until something is saved. */
 export function noteSaving(result: Promise<unknown>): void {
-  savingDialogs++
+  savings.add(result)
   const end = () => {
-    savingDialogs--
+    savings.delete(result)
     awaitRest()
   }
   result.then(end, end)

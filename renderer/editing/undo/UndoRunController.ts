@@ -1,6 +1,8 @@
 import type { UndoPreview, UndoRedoState, UndoRefusal } from "../../../protocol/routes/undo.ts"
+import { editsAnswered } from "../../core/committedChanges.ts"
 import { delay } from "../../core/delay.ts"
 import { newOperationId } from "../../core/hostEnvironment.ts"
+import { dialogsSaved } from "../typedAhead.ts"
 import {
   type UndoKind,
   UndoQueueClient,
@@ -249,6 +251,8 @@ export class UndoRunController {
 
   /** The step after those that wait already, or why there is none. */
   async #findNextUndo(): Promise<UndoStep | string> {
+    // An edit that is still under way is what the user means.
+    await Promise.all([editsAnswered(), dialogsSaved()])
     let awaited: UndoRunItem | undefined
     for (;;) {
       const inFlight = this.#current

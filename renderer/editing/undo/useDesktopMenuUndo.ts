@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from "react"
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
-import { isDialogOpen, isTextField, runTextCommand } from "../textFields.ts"
+import { isTextField, runTextCommand } from "../textFields.ts"
+import { isDialogAsking } from "../typedAhead.ts"
 
 export function hasDesktopMenuUndo(): boolean {
   return typeof window.desktopBridge?.onMenuUndoRedo === "function"
@@ -26,7 +27,7 @@ export function useDesktopMenuUndo(onUndo: () => void, onRedo: () => void): void
         const focused = document.activeElement
         if (isTextField(focused) && (typedInto.has(focused) || focused.dataset.unsaved))
           runTextCommand(action)
-        else if (!isDialogOpen()) action === "undo" ? undo() : redo()
+        else if (!isDialogAsking()) action === "undo" ? undo() : redo()
       }),
     ]
     return () => {

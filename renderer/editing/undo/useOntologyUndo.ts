@@ -13,7 +13,8 @@ import type { UndoRedoState } from "../../../protocol/routes/undo.ts"
 import { isVSCodeWebview } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { isExchange } from "../drafts/exchanges.ts"
-import { isDialogOpen, isTextField } from "../textFields.ts"
+import { isTextField } from "../textFields.ts"
+import { isDialogAsking } from "../typedAhead.ts"
 import { useCommittedChangeRefresh } from "../useCommittedChangeRefresh.ts"
 import { type UndoKind, UndoQueueClient } from "./UndoQueueClient.ts"
 import { type UndoRunSnapshot, undoRunController } from "./UndoRunController.ts"
@@ -175,7 +176,7 @@ function useUndoKeys(isActive: boolean, onUndo: () => void, onRedo: () => void):
       if ((key !== "z" && key !== "y") || isTextField(event.target)) return
       // The browser would take back what was typed last anywhere, such as in a search behind a dialog.
       event.preventDefault()
-      if (event.repeat || isDialogOpen()) return
+      if (event.repeat || isDialogAsking()) return
       if (key === "z" && !event.shiftKey) undo()
       else redo()
     }

@@ -11,7 +11,8 @@ import type { ScreenDialog } from "./ScreenDialog.ts"
 interface ConfirmRequest {
   readonly title: string
   readonly message: string
-  readonly onConfirm: () => void
+  /** When it returns a promise, the question stays until that succeeds. */
+  readonly onConfirm: () => unknown
   readonly onCancel?: () => void
   readonly confirmLabel?: string
   readonly cancelLabel?: string
@@ -33,7 +34,7 @@ export const confirm: ScreenDialog<ConfirmRequest> = {
         danger={!request.isHarmless}
         onConfirm={() => {
           isConfirmed.current = true
-          request.onConfirm()
+          return request.onConfirm()
         }}
         onClose={() => {
           if (!isConfirmed.current) request.onCancel?.()

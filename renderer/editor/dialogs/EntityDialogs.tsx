@@ -75,7 +75,7 @@ export const deleteClass: ScreenDialog<{ readonly iri: string; readonly label: s
           projectId ? mutationService.getDescendants(projectId, iri) : { iris: [], truncated: false }
         }
         onConfirm={(withDescendants, descendants) =>
-          void handleDeleteClasses(withDescendants ? [iri, ...descendants] : [iri])
+          handleDeleteClasses(withDescendants ? [iri, ...descendants] : [iri])
         }
         onClose={onClose}
       />

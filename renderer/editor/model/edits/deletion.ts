@@ -18,7 +18,7 @@ interface DeletionGroup {
   readonly operations: {
     /** Deletes an entity, or the selected one, after a question. */
     handleDeleteItem(item?: EntityName | null, kind?: EntityKind): void
-    /** Deletes classes without a question. Their individuals stay. */
+    /** Deletes classes without a question. Their individuals stay. A failure carries the text for the user. */
     handleDeleteClasses(iris: readonly string[]): Promise<void>
   }
 }
@@ -78,14 +78,14 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
 
     /** One deletion at a time; a failed one changes nothing. */
     async function run(what: string, deleteIt: () => Promise<void>): Promise<void> {
-      if (isDeleting) return notifyUser(stillDeleting, "warning")
+      if (isDeleting) throw new Error(stillDeleting)
       isDeleting = true
       try {
         await deleteIt()
         console.log(`[MUTATION:delete] ✓ ${what}`)
       } catch (error) {
         console.error(`[Dashboard] Failed to delete ${what}:`, error)
-        notifyUser(apiErrorText(error, "Failed to delete item. See console for details."), "error")
+        throw new Error(apiErrorText(error, "Failed to delete item. See console for details."))
       } finally {
         isDeleting = false
       }
@@ -120,18 +120,20 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
             ? notifyUser(`"${label}" is a built-in annotation property and cannot be deleted.`, "error")
             : notifyUser(`"${label}" is built into OWL and cannot be deleted.`, "warning")
         }
+        const deleteIt = () =>
+          kind === "Classes"
+            ? get().handleDeleteClasses([iri])
+            : run(`${kind}:${iri}`, () => deleteItem(entity, kind))
         const { asksBeforeDeleting } = creationHabits(get().savedEntityPreferences)
-        if (kind === "Classes")
-          return asksBeforeDeleting
-            ? get().openDialog("deleteClass", { iri, label })
-            : void get().handleDeleteClasses([iri])
-        const deleteIt = () => void run(`${kind}:${iri}`, () => deleteItem(entity, kind))
-        if (!asksBeforeDeleting) return deleteIt()
-        get().openDialog("confirm", {
-          title: "Delete Item",
-          message: `Are you sure you want to delete "${label}"? This action cannot be undone.`,
-          onConfirm: deleteIt,
-        })
+        if (!asksBeforeDeleting) {
+          deleteIt().catch(({ message }: Error) => notifyUser(message, "error"))
+        } else if (kind === "Classes") get().openDialog("deleteClass", { iri, label })
+        else
+          get().openDialog("confirm", {
+            title: "Delete Item",
+            message: `Are you sure you want to delete "${label}"? This action cannot be undone.`,
+            onConfirm: deleteIt,
+          })
       },
 
       async handleDeleteClasses(iris) {
@@ -147,10 +149,7 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
           }),
         )
         if (isDesktopApp() && !(await waitForOwlapiReady(currentProjectId, { timeoutMs: READY_TIMEOUT }))) {
-          return notifyUser(
-            "The ontology is still loading into memory. Please try deleting again in a moment.",
-            "warning",
-          )
+          throw new Error("The ontology is still loading into memory. Please try deleting again in a moment.")
         }
         await run(`Classes:${iris.join(", ")}`, async () => {
           await mutationService.deleteClasses(currentProjectId, iris, labels)
