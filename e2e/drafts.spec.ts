@@ -102,7 +102,7 @@ test("a draft is published through a review, taken back, restored and published 
     await addSubclass(dora, "Food", "Mistake")
     await dora.keyboard.press("Control+z")
     await expect(row(dora, "Mistake")).toHaveCount(0)
-    await expect(button(dora, /change set undone/)).toBeVisible()
+    await expect(button(dora, /^Undone/)).toBeVisible()
     // A control that another one covers takes no clicks.
     for (const name of ["Pull", "Search ontology", /^Collaboration/])
       await button(dora, name).click({ trial: true })

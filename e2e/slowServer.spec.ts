@@ -54,3 +54,35 @@ test("classes that are typed one after the other all stand below their parent", 
   await page.keyboard.press("Escape")
   await expect(row("Harvest")).toHaveAttribute("aria-level", "3")
 })
+
+test("what is said of owl:Thing stands there at once; undo waits for a deletion that is under way", async ({
+  window: page,
+  server,
+}) => {
+  const { row } = await openFarAway(page, server)
+  await row("owl:Thing").click()
+  const conditions = page.getByRole("region", { name: "SubClass Of", exact: true })
+  await conditions.getByRole("heading").getByRole("button").click()
+  await page.getByRole("dialog").getByRole("treeitem", { name: "Season" }).click()
+  await page.getByRole("button", { name: "OK" }).click()
+  await expect(conditions).toContainText("Season")
+
+  let answer = () => {}
+  const answered = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  await page.route("**/api/ontology/mutations/**", async route => {
+    await answered
+    await route.continue()
+  })
+  await row("Season").click()
+  await page.keyboard.press("Control+Backspace")
+  const dialog = page.getByRole("alertdialog")
+  await page.keyboard.press("Enter")
+  await expect(dialog.getByRole("button", { name: "Delete" })).toHaveAttribute("aria-busy", "true")
+  await page.keyboard.press("Control+z")
+  answer()
+  await expect(dialog).toBeHidden()
+  await expect(page.getByRole("button", { name: "Undone · Delete class Season" })).toBeVisible()
+  await expect(row("Season")).toBeVisible()
+})

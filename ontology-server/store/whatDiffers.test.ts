@@ -117,6 +117,13 @@ test.each([
     [],
     [x("note"), "http://www.w3.org/2000/01/rdf-schema#comment"],
   ],
+  ["a condition for everything", "SubClassOf(owl:Thing ObjectHasSelf(:eats))", [], [x("eats"), owl("Thing")]],
+  [
+    "a domain of every property",
+    "ObjectPropertyDomain(owl:topObjectProperty :Food)",
+    [],
+    [x("Food"), owl("topObjectProperty")],
+  ],
   ["a superproperty", "SubObjectPropertyOf(:eats :likes)", ["properties"], [x("eats"), x("likes")]],
   [
     "a superproperty for annotations",

@@ -1,6 +1,7 @@
 import type { AppliedChange, ListName } from "../../protocol/changes.ts"
 import type { Axiom, AxiomChanges, AxiomType, EntityKind, Iri } from "../owl/axioms.ts"
-import { entityKinds } from "../owl/Ontology.ts"
+import { subjectsOf } from "../owl/entityBlocks.ts"
+import { entityKinds, type Ontology } from "../owl/Ontology.ts"
 import { isStandardIri, owl, rdfs } from "../owl/vocabulary.ts"
 import { AxiomDifference } from "./AxiomDifference.ts"
 import { placesIn } from "./definedPlaces.ts"
@@ -99,19 +100,24 @@ export function whatDiffers(
 
 /** The entities that axioms name, and those that are written otherwise since. Standard words only mark what is said, unless something is said about one. */
 function* namedIn({ names }: NamedOntology, { added, removed }: AxiomDifference, axioms: readonly Axiom[]) {
-  const subjects = new Set(
-    axioms.flatMap(axiom => (axiom.type === "AnnotationAssertion" ? axiom.subject : [])),
-  )
-  for (const changed of [added, removed])
+  for (const changed of [added, removed]) {
+    const subjects = subjectsIn(changed)
     for (const name of changed.table.names()) {
       const iri = changed.table.nameAt(name)
       const isEntity = changed.kindsOf(iri).length > 0 || names.kindsOf(iri).length > 0
-      if (isEntity && (!isStandardIri(iri) || subjects.has(iri))) yield iri
+      if (isEntity && (!isStandardIri(iri) || subjects.has(name))) yield iri
     }
+  }
   // Expressions write a label only while no other entity has it.
   for (const axiom of axioms)
     if (axiom.type === "AnnotationAssertion" && axiom.property === rdfs("label"))
       if (typeof axiom.value !== "string") yield* names.labelled(axiom.value.value)
+}
+
+/** The names that something is said about. */
+function subjectsIn(ontology: Ontology): ReadonlySet<number> {
+  const { table } = ontology
+  return new Set([...ontology.nodes()].flatMap(node => subjectsOf(table, table.bare(node))))
 }
 
 /** The lists that have an entity more or less than before. */

@@ -142,7 +142,7 @@ function redoHint({ phase }: UndoRunSnapshot): string | undefined {
   return undefined
 }
 
-/** Takes over what the run learns, asks again when it comes to rest, and says when it is finished. */
+/** Takes over what the run learns, and asks again when it comes to rest. */
 function watchRun(onState: (state: UndoRedoState) => void, refresh: () => void): () => void {
   let before = undoRunController.getSnapshot()
   return undoRunController.subscribe(() => {
@@ -151,17 +151,10 @@ function watchRun(onState: (state: UndoRedoState) => void, refresh: () => void):
     before = run
     if (run.lastState && run.lastState !== lastState) onState(run.lastState)
     if (run.phase === phase) return
-    if (run.phase === "finished") announceFinished(run)
     // A finished run becomes idle by itself, and nothing has changed since.
     const isAtRest = run.phase === "idle" ? phase !== "finished" : ["finished", "paused"].includes(run.phase)
     if (isAtRest) refresh()
   })
-}
-
-function announceFinished({ kind, completed, finishedItems, summary = "" }: UndoRunSnapshot): void {
-  const onlyItem = completed === 1 ? finishedItems[0] : undefined
-  const done = kind === "redo" ? "Redid" : "Undid"
-  notificationService.success(titles[kind], onlyItem ? `${done}: ${onlyItem.label}` : summary)
 }
 
 /** The page's own keys, where neither the desktop shell nor a code editor takes them. */

@@ -41,7 +41,7 @@ test("the panel opens by itself once in a run", async () => {
   await undo(never)
   for (let press = 0; press < 4; press++) await act(() => undoRunController.press("p", "undo"))
   await screen.findByRole("region", { name: "Undo progress" })
-  const chip = await screen.findByRole("button", { name: "0 completed · 1 running · 4 pending" })
+  const chip = await screen.findByRole("button", { name: "Undoing… · 0 completed · 1 running · 4 pending" })
   await user.click(chip)
   expect(screen.queryByRole("region")).toBeNull()
 
@@ -61,7 +61,7 @@ test("a refusal is explained, can be put aside and comes back from the chip", as
   // Its cross is a "Close" too.
   await user.click(screen.getAllByRole("button", { name: "Close" }).at(-1) ?? document.body)
   expect(screen.queryByRole("dialog")).toBeNull()
-  await user.click(screen.getByRole("button", { name: "Paused · Conflict · 1 pending" }))
+  await user.click(screen.getByRole("button", { name: "Undo paused · Conflict · 1 pending" }))
   await user.click(screen.getByRole("button", { name: "Stop pending" }))
   expect(screen.queryByRole("dialog")).toBeNull()
   expect(undoRunController.getSnapshot().phase).toBe("idle")
@@ -81,7 +81,7 @@ test("someone else's change is undone after a question", async () => {
     "Create class Soup was made by Ana and is part of an edit with 3 changes. Undoing it removes all of them from the shared ontology.",
   )
   await user.click(screen.getByRole("button", { name: "Undo it anyway" }))
-  await screen.findByRole("button", { name: "1 change set undone · 1 change" })
+  await screen.findByRole("button", { name: "Undone · Edit 0" })
   expect(sendStep.mock.lastCall?.[4]).toBe("target")
   expect(screen.queryByRole("dialog")).toBeNull()
 })

@@ -8,7 +8,7 @@ import { Spinner } from "../../ui/Spinner.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import { UndoConflictDialog } from "./UndoConflictDialog.tsx"
 import { UndoProgressPanel } from "./UndoProgressPanel.tsx"
-import { undoStatusText } from "./undoTexts.ts"
+import { undoStatusText, undoStatusWords } from "./undoTexts.ts"
 
 /** The menu bar's chip for a run of undos, with its panel and the dialog that opens when the run pauses. */
 export function UndoStatusIndicator({ menu }: { readonly menu?: UndoMenuModel }) {
@@ -16,6 +16,7 @@ export function UndoStatusIndicator({ menu }: { readonly menu?: UndoMenuModel })
   const [isDialogOpen, setDialogOpen] = useState(false)
   const pause = status.phase === "paused" && `${status.runId} ${status.reason}`
   useEffect(() => setDialogOpen(pause !== false), [pause])
+  const isAsked = pause !== false && isDialogOpen
 
   if (!menu || !status.chipVisible) return null
   return (
@@ -24,10 +25,8 @@ export function UndoStatusIndicator({ menu }: { readonly menu?: UndoMenuModel })
       <div role="status" className="flex">
         <UndoStatusChip status={status} onClick={pause ? () => setDialogOpen(true) : status.togglePanel} />
       </div>
-      {status.panelOpen && <UndoProgressPanel status={status} menu={menu} />}
-      {pause && isDialogOpen && (
-        <UndoConflictDialog status={status} menu={menu} onClose={() => setDialogOpen(false)} />
-      )}
+      {status.panelOpen && !isAsked && <UndoProgressPanel status={status} menu={menu} />}
+      {isAsked && <UndoConflictDialog status={status} menu={menu} onClose={() => setDialogOpen(false)} />}
     </div>
   )
 }
@@ -54,11 +53,12 @@ function UndoStatusChip({
       <Button
         size="small"
         aria-expanded={panelOpen}
+        aria-label={text}
         icon={icon}
         className={classNames("min-w-7.5 shrink! [&>svg]:shrink-0", slow ? "text-warning!" : inks[phase])}
         onClick={onClick}
       >
-        <span className="truncate">{text}</span>
+        <span className="truncate">{undoStatusWords(status)}</span>
       </Button>
     </Tooltip>
   )

@@ -1,13 +1,28 @@
 import type { UndoRunStatus } from "../../editing/undo/useUndoRunStatus.ts"
 
-/** What the status chip says. */
+/** The words on the status chip, which has little room. */
+export function undoStatusWords({ phase, kind, completed }: UndoRunStatus): string {
+  const isRedo = kind === "redo"
+  if (phase === "paused") return isRedo ? "Redo paused" : "Undo paused"
+  if (phase === "checking") return "Checking…"
+  if (phase !== "finished") return isRedo ? "Redoing…" : "Undoing…"
+  const done = isRedo ? "redone" : "undone"
+  return completed > 1 ? `${completed} ${done}` : done.replace(/^./, letter => letter.toUpperCase())
+}
+
+/** All that the chip stands for. */
 export function undoStatusText(status: UndoRunStatus): string {
-  const { phase, reason, pending, summary, completed, running, slow } = status
-  if (phase === "paused") return `Paused · ${reason} · ${pending} pending`
-  if (phase === "checking") return "Checking result… · further undos paused"
-  if (phase === "finished") return summary ?? ""
-  const progress = `${completed} completed · ${running ? 1 : 0} running · ${pending} pending`
-  return slow ? `${progress} · Taking longer than usual…` : progress
+  return [undoStatusWords(status), ...undoDetails(status)].join(" · ")
+}
+
+function undoDetails(status: UndoRunStatus): readonly string[] {
+  const { phase, reason, pending, completed, changeCount, running, slow, finishedItems } = status
+  if (phase === "paused") return [reason ?? "", `${pending} pending`]
+  if (phase === "checking") return ["further undos paused"]
+  if (phase === "finished")
+    return completed === 1 ? finishedItems.map(({ label }) => label) : [`${changeCount} changes`]
+  const progress = [`${completed} completed`, `${running ? 1 : 0} running`, `${pending} pending`]
+  return slow ? [...progress, "Taking longer than usual…"] : progress
 }
 
 const explanations = [
