@@ -45,9 +45,10 @@ export function TopMenuBar() {
   const showChanges = useEditorScreen(model =>
     isPluginLoaded(model, "change-assistant") ? model.showChangeAssistantTab : undefined,
   )
+  const isDraft = useEditorScreen(draftMode)
   const { menu: undoMenu } = useOntologyUndo({
     projectId: useEditorScreen(model => model.currentProjectId),
-    draft: useEditorScreen(draftMode),
+    draft: isDraft,
     onOpenHistory: () => (showChanges ? showChanges("changes") : store.getState().openDialog("editHistory")),
   })
 
@@ -154,7 +155,10 @@ export function TopMenuBar() {
       <HeaderSearchBox />
       {/* What comes and goes stands in the free middle of the header, so that nothing else moves. */}
       <div className="flex flex-1 items-center justify-end gap-2 max-[90rem]:gap-0">
-        <UndoStatusIndicator menu={undoMenu} />
+        {/* Its room is kept, so that the search box stays as it is. In a draft the file's name needs it more. */}
+        <div className={classNames("flex flex-1 justify-end", !isDraft && "min-[90rem]:min-w-22")}>
+          <UndoStatusIndicator menu={undoMenu} />
+        </div>
         <ImportQueueStats />
         <DraftControls />
       </div>
