@@ -15,7 +15,7 @@ export interface DesktopBridge {
   writeBack(path: string, content: string): Answer<"file:writeBack">
   /** The path of a file that the user picked in the page; empty when it has none. */
   getPathForFile(file: File): string
-  /** Whether closing the window would lose an edited source text. */
+  /** Whether closing the window should be asked about, because of an edited source text. Call it with each edit. */
   setUnsavedSource(isUnsaved: boolean): Promise<void>
 
   getAssistantKey(): Answer<"assistantKey:get">

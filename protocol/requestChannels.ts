@@ -26,7 +26,7 @@ export interface RequestChannels {
   /** Writes a project's version into the file that it came from; false when the user would rather not. */
   "file:writeBack": (file: { path: string; content: string }) => boolean
 
-  /** The page holds an edited source text that no server knows of: the desktop asks before it goes. */
+  /** Somebody has typed into a source text, and no server knows of it: the desktop asks before it goes. */
   "source:setUnsaved": (isUnsaved: boolean) => void
 
   "auth:get": () => string | null

@@ -158,11 +158,12 @@ test("a quit during the start is no failure", async () => {
   expect(() => readFileSync(join(userData, "crash.log"))).toThrow()
 })
 
-test("edited source text that no server knows of holds back an update and a quit until the user lets it go", async () => {
+test("typing into a source text holds back an update and a quit, until the user has answered once", async () => {
   const desktop = start()
   await untilWindow(desktop)
   const page = await desktop.page("http://kelvarin.app.localhost")
-  await page.evaluate(() => window.desktopBridge?.setUnsavedSource(true))
+  const type = () => page.evaluate(() => window.desktopBridge?.setUnsavedSource(true))
+  await type()
   const question = () =>
     expect
       .poll(() => desktop.control.dialog())
@@ -173,13 +174,12 @@ test("edited source text that no server knows of holds back an update and a quit
   await desktop.control.answerDialog("Go Back")
   expect(await update).toEqual({ ok: false, cancelled: true })
 
+  await type()
   await desktop.control.quit()
   await question()
   await desktop.control.answerDialog("Go Back")
   expect(said(desktop)).not.toContain("stopped")
   await desktop.control.quit()
-  await question()
-  await desktop.control.answerDialog("Leave Without Saving")
   expect(await desktop.exited).toBe(0)
   expect(said(desktop).at(-1)).toBe("stopped")
 })

@@ -69,7 +69,7 @@ export class DesktopProcess {
   #updateRequested = false
   #isInstallingUpdate = false
   #serviceNoticeOpen = false
-  /** The page holds an edited source text that no server knows of. */
+  /** Something was typed into a source text since the user was last asked about it, and no server knows of that. */
   #hasUnsavedSource = false
   #sourceQuestion: Promise<boolean> | undefined
 
@@ -402,13 +402,13 @@ export class DesktopProcess {
       type: "question",
       message: "Your edited source text is not saved",
       detail:
-        "Kelvarin Studio keeps no copy of it. Go back and save it in the Code View, or leave without it.",
+        "It will be there next time you open this ontology. Go back and save it in the Code View if the ontology is to have it now.",
       buttons: ["Go Back", "Leave Without Saving"],
       defaultId: 0,
       cancelId: 0,
     }).then(({ response }) => {
       this.#sourceQuestion = undefined
-      if (response === 1) this.#hasUnsavedSource = false
+      this.#hasUnsavedSource = false
       return response === 1
     })
     return this.#sourceQuestion

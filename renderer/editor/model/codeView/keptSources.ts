@@ -59,11 +59,19 @@ function askBeforeUnload(event: BeforeUnloadEvent): void {
   event.preventDefault()
 }
 
+/** Whoever closes the window after typing is asked; a text that has come back from the disk goes there again. */
+function askOnLeaving(isTyped: boolean): void {
+  if (isDesktopApp()) void window.desktopBridge?.setUnsavedSource(isTyped)
+  else if (isTyped) window.addEventListener("beforeunload", askBeforeUnload)
+  else window.removeEventListener("beforeunload", askBeforeUnload)
+}
+
 export const keptSourceEffects: readonly ScreenEffect[] = [
   {
     reads: () => [],
-    run: (_model, store) =>
-      store.subscribe((model, former) => {
+    run(_model, store) {
+      const unsubscribe = store.subscribe((model, former) => {
+        if (former.hasUnsavedCodeViewChanges && !model.hasUnsavedCodeViewChanges) askOnLeaving(false)
         // What is left behind when another ontology or draft is shown stays where it is.
         if (model.currentProjectId !== former.currentProjectId || !model.codeViewContent) return
         const isSame = (["codeViewContent", "codeViewBase", "codeViewSourceVersion"] as const).every(
@@ -71,20 +79,13 @@ export const keptSourceEffects: readonly ScreenEffect[] = [
         )
         if (model.hasUnsavedCodeViewChanges) {
           if (!isSame) keepSource(model)
+          if (former.codeViewContent && model.codeViewContent !== former.codeViewContent) askOnLeaving(true)
         } else if (former.hasUnsavedCodeViewChanges) dropUnsavedText(keyOf(model, former.isCodeViewDraft))
-      }),
-  },
-  {
-    // Whoever closes the window is asked.
-    reads: model => [model.hasUnsavedCodeViewChanges],
-    run({ hasUnsavedCodeViewChanges }) {
-      const warn = (isUnsaved: boolean) => {
-        if (isDesktopApp()) void window.desktopBridge?.setUnsavedSource(isUnsaved)
-        else if (isUnsaved) window.addEventListener("beforeunload", askBeforeUnload)
-        else window.removeEventListener("beforeunload", askBeforeUnload)
+      })
+      return () => {
+        unsubscribe()
+        askOnLeaving(false)
       }
-      warn(hasUnsavedCodeViewChanges)
-      return () => warn(false)
     },
   },
 ]
