@@ -262,6 +262,8 @@ export class WebContents extends PartOfElectron {
       this.emit("dialog-answered", message.id, message.answer)
     } else if (message.kind === "folder") {
       this.emit("folder-asked", message.id, message.path)
+    } else if (message.kind === "files") {
+      await tellPaths(await this.page, contextId)
     } else if (message.newWindow) {
       this.openWindow(message.url)
     } else {
@@ -299,6 +301,20 @@ export class WebContents extends PartOfElectron {
       referrer: { url: "", policy: "default" },
     })
     if (action === "allow") throw new Error("chromium-shell does not implement windows opened by a page")
+  }
+}
+
+async function tellPaths(session: DevToolsSession, contextId: number): Promise<void> {
+  for (;;) {
+    const expression = "chromiumShellNextFile()"
+    const { objectId } = (await session.send("Runtime.evaluate", { expression, contextId })).result
+    if (objectId === undefined) return
+    const { path } = await session.send("DOM.getFileInfo", { objectId })
+    await session.send("Runtime.callFunctionOn", {
+      objectId,
+      functionDeclaration: "function (path) { chromiumShellFound(this, path) }",
+      arguments: [{ value: path }],
+    })
   }
 }
 

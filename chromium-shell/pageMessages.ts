@@ -12,6 +12,8 @@ export type FromPage =
   | { readonly kind: "otherProgram"; readonly url: string; readonly newWindow: boolean }
   | { readonly kind: "dialog"; readonly id: number; readonly answer: DialogAnswer }
   | { readonly kind: "folder"; readonly id: number; readonly path: string }
+  /** The user has chosen files. */
+  | { readonly kind: "files" }
 
 /** What the shell tells the bridge's world. */
 export type ToPage =

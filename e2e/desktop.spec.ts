@@ -212,6 +212,33 @@ test("what git makes of an open file is taken over with its deletions, or put to
   await expect.poll(() => readFileSync(path, "utf8")).toMatch(/#Crimson.*#White/s)
 })
 
+test("an uploaded file is known by its place: what others make of it is noticed", async ({
+  window: page,
+  server,
+}) => {
+  await createProject(server, "Cellar")
+  await page.reload()
+  await page.getByText("Cellar").click()
+  const path = saveDocument("rosé.ttl")
+  await chooseFile(page, path)
+  await page.getByText("rosé.ttl", { exact: true }).click()
+  await expect(page.getByRole("treeitem", { name: "Red" })).toBeVisible()
+  writeFileSync(path, ontology.replace("Red", "Pink"))
+  await page.evaluate(() => window.dispatchEvent(new Event("focus")))
+  await page.getByRole("button", { name: "Keep the Project's Version" }).click()
+  await expect(page.getByRole("treeitem", { name: "Red" })).toBeVisible()
+})
+
+/** Playwright would hand over a copy, which has no place. */
+async function chooseFile(page: Page, path: string): Promise<void> {
+  const session = await page.context().newCDPSession(page)
+  await page.locator("input[type=file]").first().waitFor({ state: "attached" })
+  const { result } = await session.send("Runtime.evaluate", {
+    expression: 'document.querySelector("input[type=file]")',
+  })
+  await session.send("DOM.setFileInputFiles", { files: [path], objectId: result.objectId ?? "" })
+}
+
 /** Runs in the page; gives the type of the answer. */
 function exportWine(projectId: string): Promise<string> {
   return new Promise(resolve => {

@@ -9,6 +9,9 @@ declare global {
   var chromiumShellSend: (message: string) => void
   var chromiumShellReceive: (message: ToPage | string, longTexts?: ArrayLike<Blob>) => Promise<void>
   var chromiumShellTake: (text: number) => Blob | undefined
+  /** The next file of which the shell is to find out where it lies; then it calls the other. */
+  var chromiumShellNextFile: () => File | undefined
+  var chromiumShellFound: (file: File, path: string) => void
 }
 
 type Listener = (event: Electron.IpcRendererEvent, ...args: unknown[]) => void
@@ -122,6 +125,24 @@ export function startBridgeWorld(secret: string, holdsWindow: boolean): (name: s
     send({ kind: "otherProgram", url: link.href, newWindow: link.target === "_blank" })
   })
 
+  // Chromium tells only the shell where a file lies, and a page that asks cannot wait for that.
+  const chosen: File[] = []
+  const paths = new Map<string, string>()
+  const signOf = ({ name, size, lastModified }: File) => `${lastModified} ${size} ${name}`
+  globalThis.chromiumShellNextFile = () => chosen.shift()
+  globalThis.chromiumShellFound = (file, path) => void paths.set(signOf(file), path)
+  const findPaths = (files: FileList | null | undefined) => {
+    if (!files?.length) return
+    chosen.push(...files)
+    send({ kind: "files" })
+  }
+  window.addEventListener("drop", event => findPaths(event.dataTransfer?.files), { capture: true })
+  window.addEventListener(
+    "change",
+    ({ target }) => target instanceof HTMLInputElement && findPaths(target.files),
+    { capture: true },
+  )
+
   const ipcRenderer = {
     invoke: (channel: string, ...args: unknown[]) =>
       new Promise<unknown>((resolve, reject) => {
@@ -151,8 +172,10 @@ export function startBridgeWorld(secret: string, holdsWindow: boolean): (name: s
       "exposeInMainWorld"
     >,
     ipcRenderer: ipcRenderer satisfies Pick<Electron.IpcRenderer, "invoke" | "send" | "sendSync">,
-    /** Chromium tells no page where a file lies. */
-    webUtils: { getPathForFile: () => "" } satisfies Pick<Electron.WebUtils, "getPathForFile">,
+    webUtils: { getPathForFile: file => paths.get(signOf(file)) ?? "" } satisfies Pick<
+      Electron.WebUtils,
+      "getPathForFile"
+    >,
   }
 
   return name => {

@@ -156,6 +156,9 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
       reads: model => [model.currentProjectId, isFileOpenInProgress(model)],
       run(model) {
         if (!isDesktopApp() || !model.currentProjectId || isFileOpenInProgress(model)) return
+        const file = desktopFileOf(fileIdIn(model.currentProjectId))
+        // After a restart, too, dialogs begin beside it.
+        if (file) void window.desktopBridge?.setActiveFilePath?.(file.filePath)
         const check = () => void model.checkFileOnDisk()
         check()
         window.addEventListener("focus", check)
