@@ -36,11 +36,13 @@ export interface Account {
 
 export type LinkPurpose = "confirmAddress" | "resetPassword"
 
-interface MailedLink {
+export interface MailedLink {
   readonly purpose: LinkPurpose
   /** Only whoever has the mail has what this was made from. */
   readonly hash: string
   readonly until: number
+  /** Its mail has not gone out yet, and is tried until then. */
+  readonly unsentUntil?: number
   /**
    * What was chosen in the sign-up that this link confirms. A stranger who signs up with the same address meanwhile
    * does not get an account that its owner confirms.

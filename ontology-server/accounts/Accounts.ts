@@ -4,12 +4,15 @@ import { Refusal } from "../Refusal.ts"
 import { sameEmail } from "../store/Access.ts"
 import { newId } from "../store/ids.ts"
 import type { User } from "../store/User.ts"
-import type { Account, AccountStore, LinkPurpose } from "./AccountStore.ts"
+import type { Account, AccountStore, LinkPurpose, MailedLink } from "./AccountStore.ts"
 import { hashPassword } from "./passwords.ts"
 import { RecordTable } from "./RecordTable.ts"
 
 const hour = 60 * 60 * 1000
-const lifetimes: Readonly<Record<LinkPurpose, number>> = { confirmAddress: 24 * hour, resetPassword: hour }
+const linkLifetimes: Readonly<Record<LinkPurpose, number>> = {
+  confirmAddress: 24 * hour,
+  resetPassword: hour,
+}
 /** How many mailed links of an account work at a time, so that asking again does not spoil the one before. */
 const mostLinks = 30
 
@@ -29,6 +32,10 @@ export class Accounts {
 
   get(id: string): Account | undefined {
     return this.#table.get(id)
+  }
+
+  all(): readonly Account[] {
+    return this.#table.all()
   }
 
   /** By address or by user name, which holds no "@". */
@@ -89,17 +96,35 @@ export class Accounts {
     await this.#table.change(id, change)
   }
 
-  /** Gives what a mailed link carries; only its hash is kept. */
-  async newLink({ id, name, passwordHash }: Account, purpose: LinkPurpose): Promise<string> {
+  /** Gives what a mailed link carries; only its hash is kept. It takes the place of a former one that was never mailed. */
+  async newLink(
+    { id, name, passwordHash }: Account,
+    purpose: LinkPurpose,
+    former: Pick<MailedLink, "hash" | "unsentUntil"> = { hash: "" },
+  ): Promise<{ readonly secret: string; readonly hash: string }> {
     const secret = randomBytes(32).toString("base64url")
-    const link = {
+    const until = Date.now() + linkLifetimes[purpose]
+    const link: MailedLink = {
       purpose,
       hash: hashOf(secret),
-      until: Date.now() + lifetimes[purpose],
+      until,
+      unsentUntil: former.unsentUntil ?? until,
       ...(purpose === "confirmAddress" && { chosen: { name, passwordHash } }),
     }
-    await this.#table.change(id, ({ links }) => ({ links: [...links, link].slice(-mostLinks) }))
-    return secret
+    await this.#table.change(id, ({ links }) => ({
+      links: [...links.filter(({ hash }) => hash !== former.hash), link].slice(-mostLinks),
+    }))
+    return { secret, hash: link.hash }
+  }
+
+  /** The link's mail has gone out, or never will. */
+  async linkIsSettled(id: string, hash: string): Promise<void> {
+    if (!this.get(id)) return
+    await this.#table.change(id, ({ links }) => ({
+      links: links.map(({ unsentUntil, ...link }) =>
+        link.hash === hash || !unsentUntil ? link : { ...link, unsentUntil },
+      ),
+    }))
   }
 
   /** The account with what a link brings it, or a refusal. */

@@ -49,10 +49,9 @@ export class Postbox {
       throw new Refusal("failed", "Mails cannot be sent at the moment. Please try again later.")
   }
 
-  /** For answers that must not show, by their time or otherwise, whether anybody gets a mail. */
-  sendUnnoticed(write: () => Promise<Mail | undefined>): void {
-    const sending = write()
-      .then(mail => mail && this.send(mail))
+  /** Sends mails while nobody waits for them. */
+  workUnnoticed(work: () => Promise<void>): void {
+    const sending = work()
       .catch(error => console.error("A mail could not be sent:", error))
       .finally(() => this.#underWay.delete(sending))
     this.#underWay.add(sending)
@@ -69,7 +68,16 @@ export class Postbox {
 }
 
 function isAboutRecipient(error: unknown): boolean {
-  return error instanceof Error && "code" in error && error.code === "EENVELOPE"
+  return codeOf(error) === "EENVELOPE"
+}
+
+/** A mail server that has refused this mail will do so again; one that is busy, gone or wrongly set up will not for ever. */
+export function isFinal(error: unknown): boolean {
+  return codeOf(error) !== "EAUTH" && Number(Object(error).responseCode) >= 500
+}
+
+function codeOf(error: unknown): unknown {
+  return Object(error).code
 }
 
 function toServer({ url, from }: MailServer): (mail: Mail) => Promise<unknown> {

@@ -1,6 +1,7 @@
 import { Accounts, newPassword } from "./Accounts.ts"
 import { Brakes } from "./Brakes.ts"
 import { Invitations } from "./Invitations.ts"
+import { LinkMails } from "./LinkMails.ts"
 import { Maintenance } from "./Maintenance.ts"
 import { type MailTexts, mailTexts } from "./mails.ts"
 import { openAccountFiles } from "./openAccountFiles.ts"
@@ -36,6 +37,7 @@ export interface WebServices {
   readonly brakes: Brakes
   readonly maintenance: Maintenance
   readonly postbox: Postbox
+  readonly linkMails: LinkMails
   readonly mails: MailTexts
   readonly confirmAddresses: boolean
   readonly storageLimit?: number
@@ -61,6 +63,8 @@ export async function openWebServices(
   const invitations = await Invitations.open(store, workspaces)
   const maintenance = await Maintenance.open(store)
   const postbox = new Postbox(dataFolder, mailServer)
+  const mails = mailTexts(() => site ?? ownAddress())
+  const linkMails = new LinkMails(accounts, postbox, mails)
   if (administratorPassword && !accounts.hasAdministrator())
     await accounts.create({
       name: "admin",
@@ -77,10 +81,12 @@ export async function openWebServices(
     brakes: new Brakes(),
     maintenance,
     postbox,
-    mails: mailTexts(() => site ?? ownAddress()),
+    linkMails,
+    mails,
     confirmAddresses,
     ...(storageLimit !== undefined && { storageLimit }),
     async close() {
+      linkMails.close()
       await postbox.close()
       for (const table of [accounts, workspaces, invitations, maintenance]) await table.finished()
     },

@@ -2,7 +2,6 @@ import { checkPasswordRules } from "../../protocol/passwordRules.ts"
 import type { SignedIn } from "../../protocol/routes/accounts.ts"
 import type { Account } from "../accounts/AccountStore.ts"
 import { newPassword } from "../accounts/Accounts.ts"
-import type { Mail } from "../accounts/Postbox.ts"
 import { isPassword } from "../accounts/passwords.ts"
 import { rolesOf } from "../accounts/Sessions.ts"
 import { clientAddress } from "../http/clientAddress.ts"
@@ -18,7 +17,7 @@ import type { User } from "../store/User.ts"
  */
 export function accountRoutes(router: Router, { web }: Services): void {
   if (!web) return
-  const { accounts, sessions, brakes, maintenance, postbox, mails, confirmAddresses } = web
+  const { accounts, sessions, brakes, maintenance, postbox, linkMails, confirmAddresses } = web
 
   const signedIn = (account: Account): SignedIn => ({
     jwt: sessions.begin(account),
@@ -75,7 +74,7 @@ export function accountRoutes(router: Router, { web }: Services): void {
         ...(await newPassword(password)),
       })
       if (!confirmAddresses) return signedIn(account)
-      postbox.sendUnnoticed(() => confirmationMail(account))
+      linkMails.sendUnnoticed("confirmAddress", () => account)
       return { email, message: "Please check your email to verify your account." }
     },
     { open: true },
@@ -96,10 +95,7 @@ export function accountRoutes(router: Router, { web }: Services): void {
       const name = body.text("email")
       brakes.mail(name, clientAddress(request))
       postbox.refuseWhileBroken()
-      postbox.sendUnnoticed(async () => {
-        const account = accounts.newcomer(name)
-        return account && confirmationMail(account)
-      })
+      linkMails.sendUnnoticed("confirmAddress", () => accounts.newcomer(name))
       return { message: "If this account waits for its verification, a new link is on its way." }
     },
     { open: true },
@@ -111,10 +107,7 @@ export function accountRoutes(router: Router, { web }: Services): void {
       const name = body.text("email")
       brakes.mail(name, clientAddress(request))
       postbox.refuseWhileBroken()
-      postbox.sendUnnoticed(async () => {
-        const account = accounts.find(name)
-        return account && mails.resetPassword(account, await accounts.newLink(account, "resetPassword"))
-      })
+      linkMails.sendUnnoticed("resetPassword", () => accounts.find(name))
       return { message: "If the email exists in our system, a password reset link has been sent." }
     },
     { open: true },
@@ -156,13 +149,6 @@ export function accountRoutes(router: Router, { web }: Services): void {
     await accounts.change(user.id, () => password)
     return { message: "Password changed successfully! Signing out..." }
   })
-
-  async function confirmationMail(account: Account): Promise<Mail> {
-    const holder = accounts.holder(account.email)
-    if (holder) return mails.addressInUse(holder)
-    const named = { ...account, name: accounts.freeName(account) }
-    return mails.confirmAddress(named, await accounts.newLink(account, "confirmAddress"))
-  }
 
   function accountOf({ id }: User): Account {
     const account = accounts.get(id)
