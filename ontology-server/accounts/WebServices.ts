@@ -24,7 +24,7 @@ export interface WebSettings {
   readonly mailServer?: MailServer
   /** Of the first administrator. */
   readonly administratorEmail?: string
-  /** How many bytes the files of a workspace may take. */
+  /** How many bytes the files in all workspaces of one account may take. */
   readonly storageLimit?: number
 }
 

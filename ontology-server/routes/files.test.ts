@@ -165,7 +165,7 @@ test("after a restart the files stand in their order, without what a kill has le
   expect((await readdir(folder)).toSorted()).toEqual(["content", "file.json"])
 })
 
-test("a workspace keeps no more than its limit", async () => {
+test("all workspaces of an account together keep no more than its limit", async () => {
   const server = await webServer({ olga: "OWNER" }, { storageLimit: 100 })
   const created = await server.as("olga", "POST", "/api/projects", { name: "A", workspaceId: "lab" })
   const { projectId } = created.body.project
@@ -175,6 +175,12 @@ test("a workspace keeps no more than its limit", async () => {
   expect(added.status).toBe(200)
   const refused = { status: 413, body: { error: /limit/ } }
   expect(await add("b.ttl")).toMatchObject(refused)
+  const { workspace } = (await server.as("olga", "POST", "/api/workspaces", { name: "Other" })).body
+  const other = await server.as("olga", "POST", "/api/projects", { name: "B", workspaceId: workspace.id })
+  const filesThere = `/api/projects/${other.body.project.projectId}/files`
+  expect(await server.as("olga", "POST", filesThere, uploadForm("b.ttl", "# ".repeat(30)))).toMatchObject(
+    refused,
+  )
   const usage = await server.as("olga", "GET", "/api/projects/storage-usage?workspaceId=lab")
   expect(usage.body.usagePercent).toBe(60)
   const replace = (content: string) =>

@@ -51,7 +51,7 @@ export function fileRoutes(router: Router, services: Services): void {
       if (isPlain) return storePlainOntology(services, params.projectId, user, receive)
       const { record } = access.require(project, user, "upload")
       return takeOntologyFile(projects, receive, async (received, name) => {
-        await refuseWithoutRoom(projects, services.web?.storageLimit, record, received)
+        await refuseWithoutRoom(services, services.web?.storageLimit, record, received)
         const file = await projects.addFile(params.projectId, received, name, user)
         return { fileId: file.id, filename: file.name }
       })

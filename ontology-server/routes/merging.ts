@@ -118,7 +118,7 @@ export function mergeRoutes(router: Router, services: Services): void {
       }
       const { open, ontologyId, isOther } = await targetOf(params.id, query, form, user, true)
       const project = projects.projectOf(ontologyId)
-      if (project) await refuseWithoutRoom(projects, services.web?.storageLimit, project.record, file)
+      if (project) await refuseWithoutRoom(services, services.web?.storageLimit, project.record, file)
       const hadEdits = open.unsavedCount > 0
       let report: MergeReport | undefined
       const change = await open.commitLarge(

@@ -87,7 +87,7 @@ export function uploadRoutes(router: Router, services: Services): void {
  * and begins to read it.
  */
 export async function storePlainOntology(
-  { projects, imports, ontologies, release, web }: Services,
+  { projects, memberships, imports, ontologies, release, web }: Services,
   id: string,
   user: User,
   receive: (path: string) => Promise<string>,
@@ -104,7 +104,8 @@ export async function storePlainOntology(
         projectId: id,
         filename: former.name,
       })
-    await refuseWithoutRoom(projects, web?.storageLimit, { workspaceId: "", ownerId: user.id }, received)
+    const owned = { workspaceId: "", ownerId: user.id }
+    await refuseWithoutRoom({ projects, memberships }, web?.storageLimit, owned, received)
     const isFree = !id.includes("--") && (!holder || isOwn)
     const plainId = isFree ? id : `${id.replaceAll("-", "")}${newId(6)}`
     const { record } = isOwn
