@@ -59,8 +59,6 @@ export function serveDevelopmentPage({ port, folder, ready }: DevelopmentPage): 
 
   async function startVite(): Promise<ViteDevServer> {
     const { createServer } = await import("vite")
-    // Building the bundle has set it to "production".
-    process.env.NODE_ENV = "development"
     const vite = await createServer({
       configFile: pageConfiguration,
       server: { middlewareMode: true, ws: { server } },

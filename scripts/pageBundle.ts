@@ -1,6 +1,10 @@
+import { execFile } from "node:child_process"
 import { fileURLToPath } from "node:url"
+import { promisify } from "node:util"
 import { buildIfChanged } from "./buildIfChanged.ts"
 
+const run = promisify(execFile)
+const vite = fileURLToPath(new URL("../node_modules/vite/bin/vite.js", import.meta.url))
 export const pageConfiguration = fileURLToPath(new URL("../renderer/vite.config.ts", import.meta.url))
 /** What the page is made of, and the styles that plugins use. */
 export const pageSources = ["renderer", "protocol", "plugins"]
@@ -9,13 +13,11 @@ export const pageSources = ["renderer", "protocol", "plugins"]
 export function buildPage(folder: string): Promise<void> {
   // They stand in the bundle.
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith("VITE_"))
-  return buildIfChanged(folder, { sources: pageSources, settings }, async () => {
-    // Takes a while to load, and most starts need no build.
-    const { build } = await import("vite")
-    await build({
-      configFile: pageConfiguration,
-      logLevel: "warn",
-      build: { outDir: folder, emptyOutDir: true, reportCompressedSize: false },
-    })
-  })
+  return buildIfChanged(folder, { sources: pageSources, settings }, () =>
+    // In a process of its own, which takes its hundreds of megabytes with it.
+    run(process.execPath, [
+      vite,
+      ...["build", "--config", pageConfiguration, "--logLevel", "warn", "--outDir", folder, "--emptyOutDir"],
+    ]),
+  )
 }

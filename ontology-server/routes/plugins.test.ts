@@ -4,8 +4,9 @@ import { join } from "node:path"
 import { expect, test } from "vitest"
 import { PublishedPlugins } from "../store/PublishedPlugins.ts"
 import { temporaryFolder, testServer } from "../testServer.ts"
+import { webServer } from "../testWebServer.ts"
 
-test("only bundles of the manifest are handed out, and installs are counted", async () => {
+test("only bundles of the manifest are handed out", async () => {
   const pluginFolder = await temporaryFolder()
   const plugin = { pluginId: "graph", name: "Graph", shortDescription: "", description: "", category: "" }
   const manifest = [
@@ -24,12 +25,20 @@ test("only bundles of the manifest are handed out, and installs are counted", as
   ])
   expect((await ask("GET", "/api/plugins/graph/download?version=1.0")).status).toBe(404)
   expect((await ask("GET", "/api/plugins/graph")).body).toMatchObject({ manifest: { version: "1.2.0" } })
-  for (const step of ["install", "install", "uninstall"]) await ask("POST", `/api/plugins/graph/${step}`)
-  expect((await ask("GET", "/api/plugins/graph/stats")).body).toMatchObject({
-    totalDownloads: 2,
-    activeInstalls: 1,
-  })
   expect((await ask("POST", "/api/plugins/graph/rate", { stars: 5 })).status).toBe(401)
+})
+
+test("whoever is signed in counts once as a plugin's user, strangers never", async () => {
+  const { ask, as, dataFolder } = await webServer({ ann: "OWNER", bob: "MEMBER" })
+  const plugin = { pluginId: "graph", name: "Graph", shortDescription: "", description: "", category: "" }
+  const published = new PublishedPlugins(dataFolder)
+  await published.publish({ ...plugin, version: "1.0.0" }, Buffer.from("var graph"), { replace: false })
+  const install = "/api/plugins/graph/install"
+  for (const person of ["ann", "ann", "bob"]) await as(person, "POST", install)
+  expect((await ask("POST", install)).status).toBe(200)
+  await as("bob", "POST", "/api/plugins/graph/uninstall")
+  const stats = { totalDownloads: 2, activeInstalls: 1 }
+  expect((await ask("GET", "/api/plugins/graph/stats")).body).toMatchObject(stats)
 })
 
 test("a version stays to be had when the next one comes, and one that is out cannot be changed", async () => {

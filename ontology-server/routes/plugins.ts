@@ -57,13 +57,13 @@ export function pluginRoutes(router: Router, { plugins, desktopMode }: Services)
 
   router.on(
     "POST /api/plugins/{id}/install",
-    async ({ params, query }) =>
-      plugins.countInstall(await find(params.id, query.text("version", "") || undefined)),
+    async ({ params, query, user }) =>
+      plugins.noteInstaller(await find(params.id, query.text("version", "") || undefined), user, true),
     { open: true },
   )
   router.on(
     "POST /api/plugins/{id}/uninstall",
-    async ({ params }) => plugins.countUninstall(await find(params.id)),
+    async ({ params, user }) => plugins.noteInstaller(await find(params.id), user, false),
     { open: true },
   )
   router.on("GET /api/plugins/{id}/stats", async ({ params }) => plugins.stats(await find(params.id)), {

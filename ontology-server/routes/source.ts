@@ -123,7 +123,7 @@ export function sourceRoutes(router: Router, services: Services): void {
     const growth = text.length - shown.bytes.length
     // Whoever types is not kept from it.
     if (project && growth > longestTyped)
-      await refuseWithoutRoom(projects, services.web?.storageLimit, project.record, growth)
+      await refuseWithoutRoom(services, services.web?.storageLimit, project.record, growth)
     const revision = await checkSource(open, shown, edited)
     const { result: applied } = await withImporters(services, open, user, () =>
       applySource(open, revision, shown, {

@@ -7,15 +7,15 @@ import { Turns } from "./Turns.ts"
 import type { User } from "./User.ts"
 
 interface Figures {
-  readonly downloads: number
-  readonly installs: number
-  /** Downloads of each version. */
-  readonly versions?: Readonly<Record<string, number>>
+  /** By user, who counts once however often they install it. */
+  readonly installers?: Readonly<
+    Record<string, { readonly hasIt: boolean; readonly versions: readonly string[] }>
+  >
   /** By user, one each. */
   readonly ratings: Readonly<Record<string, PluginRating & { readonly username: string }>>
 }
 
-const noFigures: Figures = { downloads: 0, installs: 0, ratings: {} }
+const noFigures: Figures = { ratings: {} }
 
 /** The plugins that this server offers, and how they are received. */
 export class PluginCatalogue {
@@ -51,24 +51,24 @@ export class PluginCatalogue {
   }
 
   async versions(id: string): Promise<readonly PluginVersionInfo[]> {
-    const downloads = (await this.#read())[id]?.versions ?? {}
+    const installers = Object.values((await this.#read())[id]?.installers ?? {})
     return (await this.#published.versions(id)).map(
       ({ version, publishedAt, integrity, changelog = "" }) => ({
         version,
         publishedAt,
         integrity,
         changelog,
-        downloads: downloads[version] ?? 0,
+        downloads: installers.filter(({ versions }) => versions.includes(version)).length,
       }),
     )
   }
 
   async stats({ pluginId }: PublishedPlugin): Promise<PluginStats> {
-    const { downloads, installs, ratings } = (await this.#read())[pluginId] ?? noFigures
+    const { installers = {}, ratings } = (await this.#read())[pluginId] ?? noFigures
     const stars = Object.values(ratings).map(rating => rating.stars)
     return {
-      totalDownloads: downloads,
-      activeInstalls: installs,
+      totalDownloads: Object.keys(installers).length,
+      activeInstalls: Object.values(installers).filter(({ hasIt }) => hasIt).length,
       totalRatings: stars.length,
       averageRating: stars.length === 0 ? 0 : stars.reduce((sum, each) => sum + each, 0) / stars.length,
     }
@@ -78,16 +78,15 @@ export class PluginCatalogue {
     return (await this.#read())[pluginId]?.ratings ?? {}
   }
 
-  countInstall(plugin: PublishedPlugin): Promise<void> {
-    return this.#change(plugin, ({ downloads, installs, versions = {} }) => ({
-      downloads: downloads + 1,
-      installs: installs + 1,
-      versions: { ...versions, [plugin.version]: (versions[plugin.version] ?? 0) + 1 },
-    }))
-  }
-
-  countUninstall(plugin: PublishedPlugin): Promise<void> {
-    return this.#change(plugin, ({ installs }) => ({ installs: Math.max(0, installs - 1) }))
+  /** Notes that somebody has installed the plugin, or has it no more. Strangers don't count. */
+  async noteInstaller(plugin: PublishedPlugin, { id }: User, hasIt: boolean): Promise<void> {
+    if (!id) return
+    await this.#change(plugin, ({ installers = {} }) => {
+      if (!hasIt && !installers[id]) return {}
+      const versions = new Set(installers[id]?.versions)
+      if (hasIt) versions.add(plugin.version)
+      return { installers: { ...installers, [id]: { hasIt, versions: [...versions] } } }
+    })
   }
 
   rate(plugin: PublishedPlugin, user: User, rating: PluginRating): Promise<void> {

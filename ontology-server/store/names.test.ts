@@ -9,6 +9,11 @@ test("letters that nobody sees make no other name, and no name alone", () => {
   }
 })
 
+test("a name does not turn the direction of what is read", () => {
+  expect(() => usableName("invoice\u202Egpj.exe", "project")).toThrow("cannot be shown")
+  expect(usableName("می\u200Cروم", "project")).toBe("می\u200Cروم")
+})
+
 test.each([
   ["ann@x.org", true],
   ["ann.o'neil+owl@mail.x-y.org", true],

@@ -45,7 +45,8 @@ function checkName(name: string, thing: string): void {
   if (nameKey(name) === "") throw new Refusal("invalid", `Please give the ${thing} a name.`)
   if (name.length > longestName)
     throw new Refusal("invalid", `A ${thing}'s name can have up to ${longestName} letters.`)
-  if (/\p{Cc}/u.test(name))
+  // Signs that turn the direction of what follows make “gpj.exe” of “exe.jpg”.
+  if (/[\p{Cc}\u202a-\u202e\u2066-\u2069]/u.test(name))
     throw new Refusal("invalid", `The ${thing}'s name contains characters that cannot be shown.`)
 }
 

@@ -139,6 +139,13 @@ test("the download page offers what there is, and starts a download once", async
   expect(screen.queryByText(/In-app updates/)).toBeNull()
 })
 
+test("a server without installers says just that", async () => {
+  answers.mockImplementation(async () => Response.json({ latest: {} }))
+  render(<DesktopDownloadPage />)
+  await screen.findByText("This server offers no installer yet.")
+  expect(screen.queryByText(/available now|Download|Installer v/)).toBeNull()
+})
+
 test("the update banner follows the updater, and comes back when there is something new to do", async () => {
   let tell: (status: Partial<UpdateStatus>) => void = () => {}
   const install = vi.fn(async (): Promise<UpdateInstallResult> => ({ ok: false }))

@@ -64,7 +64,7 @@ export function DesktopDownloadPage({ onBack }: { readonly onBack?: () => void }
         )}
         <span className="flex-1" />
         <VersionBadge variant="header" />
-        <span className="text-muted">Installer v{version}</span>
+        {!hasNone && <span className="text-muted">Installer v{version}</span>}
         {entry?.releaseNotes && (
           <span className="max-w-64 truncate text-sm text-faint max-lg:hidden">{entry.releaseNotes}</span>
         )}
@@ -72,95 +72,103 @@ export function DesktopDownloadPage({ onBack }: { readonly onBack?: () => void }
 
       <main className="mx-auto flex w-full max-w-[760px] flex-1 flex-col items-center gap-5 p-6 text-center">
         <AppLogo size={80} />
-        <Badge tone="accent">Desktop Edition — Free Download ({platform.label})</Badge>
+        <Badge tone="accent">Desktop Edition{hasNone ? "" : ` — Free Download (${platform.label})`}</Badge>
         <h1 className="text-xl font-semibold">Kelvarin Studio</h1>
         <p className="max-w-[560px] text-muted">
           Full OWL ontology editor — works completely offline. No account required. Import, edit, reason and
           query ontologies up to millions of triples.
         </p>
-        <p className="text-muted">
-          {macs.length > 0
-            ? "Available for Windows, Linux and Mac."
-            : "Mac builds are coming soon. Windows and Linux are available now."}
-        </p>
-        <PlatformSwitcher available={available} selected={selected} onSelect={setSelected} />
-
-        <section className="flex w-full flex-col gap-3 rounded-lg border border-line bg-surface p-5">
-          <div className="flex items-center justify-center gap-3">
-            {selected === "linux-x64" ? (
-              <Terminal size={22} aria-hidden />
-            ) : (
-              <Monitor size={22} aria-hidden />
-            )}
-            <div className="text-left">
-              <div className="text-lg font-semibold">{isMac(selected) ? "Mac" : platform.label}</div>
-              <div className="text-muted">{platform.system}</div>
-            </div>
-          </div>
-          {isMac(selected) && macs.length > 1 && (
-            <div role="group" aria-label="Mac processor" className="flex justify-center gap-2">
-              {macs.map(key => (
-                <Choice key={key} isChosen={key === selected} onClick={() => setSelected(key)}>
-                  {key === "mac-arm64" ? "Apple Silicon" : "Intel"}
-                </Choice>
-              ))}
-            </div>
-          )}
-          <button
-            type="button"
-            disabled={isLoading || isStarting || hasNone}
-            onClick={start}
-            className="flex items-center gap-3 rounded bg-accent px-4 py-2.5 text-left text-on-accent hover:brightness-110 disabled:opacity-60"
-          >
-            <Download size={20} aria-hidden />
-            <span className="min-w-0 flex-1">
-              <span className="block font-semibold">
-                {isLoading ? "Loading…" : `Download for ${platform.label} (v${version})`}
-              </span>
-              <span className="block text-sm">
-                {hasNone ? "This server offers no installer yet" : formatFileSize(entry?.size) || "Installer"}
-                {/* Only this one updates itself. */}
-                {selected === "windows-x64" && " · In-app updates included"}
-              </span>
-            </span>
-            <span className="text-sm">{isStarting ? "Starting…" : "Recommended"}</span>
-          </button>
-          {selected === "linux-x64" &&
-            furtherLinuxPackages.map(([key, text]) => {
-              const further = entries[key]
-              return (
-                further && (
-                  <Button key={key} onClick={() => download(key)}>
-                    {text} (v{further.version})
-                  </Button>
-                )
-              )
-            })}
-          {isMac(selected) && (
-            <p className="text-sm text-muted">
-              Not sure which Mac you have? Apple menu → About This Mac: "Chip: Apple M…" means Apple Silicon,
-              "Processor: Intel…" means Intel. The app is not yet signed by Apple, so the first time
-              right-click it and choose Open.
+        {hasNone ? (
+          <p className="font-medium">This server offers no installer yet.</p>
+        ) : (
+          <>
+            <p className="text-muted">
+              {macs.length > 0
+                ? "Available for Windows, Linux and Mac."
+                : "Mac builds are coming soon. Windows and Linux are available now."}
             </p>
-          )}
-        </section>
-        <p className="text-sm text-muted">No sign-up required · Free to use · {howToUninstall(selected)}</p>
+            <PlatformSwitcher available={available} selected={selected} onSelect={setSelected} />
 
-        {requirements && <Requirements requirements={requirements} />}
-        <ul className="grid w-full gap-x-6 gap-y-1 text-left sm:grid-cols-2">
-          {desktopFeatureHighlights.map(feature => (
-            <li key={feature} className="flex gap-2">
-              <span aria-hidden className="text-accent">
-                •
-              </span>
-              {feature}
-            </li>
-          ))}
-        </ul>
-        <p className="text-sm text-faint">
-          Download counts use a privacy-friendly hashed IP (never stored in plain text) to help us understand
-          demand. No personal data is collected from the installer.
-        </p>
+            <section className="flex w-full flex-col gap-3 rounded-lg border border-line bg-surface p-5">
+              <div className="flex items-center justify-center gap-3">
+                {selected === "linux-x64" ? (
+                  <Terminal size={22} aria-hidden />
+                ) : (
+                  <Monitor size={22} aria-hidden />
+                )}
+                <div className="text-left">
+                  <div className="text-lg font-semibold">{isMac(selected) ? "Mac" : platform.label}</div>
+                  <div className="text-muted">{platform.system}</div>
+                </div>
+              </div>
+              {isMac(selected) && macs.length > 1 && (
+                <div role="group" aria-label="Mac processor" className="flex justify-center gap-2">
+                  {macs.map(key => (
+                    <Choice key={key} isChosen={key === selected} onClick={() => setSelected(key)}>
+                      {key === "mac-arm64" ? "Apple Silicon" : "Intel"}
+                    </Choice>
+                  ))}
+                </div>
+              )}
+              <button
+                type="button"
+                disabled={isLoading || isStarting}
+                onClick={start}
+                className="flex items-center gap-3 rounded bg-accent px-4 py-2.5 text-left text-on-accent hover:brightness-110 disabled:opacity-60"
+              >
+                <Download size={20} aria-hidden />
+                <span className="min-w-0 flex-1">
+                  <span className="block font-semibold">
+                    {isLoading ? "Loading…" : `Download for ${platform.label} (v${version})`}
+                  </span>
+                  <span className="block text-sm">
+                    {formatFileSize(entry?.size) || "Installer"}
+                    {/* Only this one updates itself. */}
+                    {selected === "windows-x64" && " · In-app updates included"}
+                  </span>
+                </span>
+                <span className="text-sm">{isStarting ? "Starting…" : "Recommended"}</span>
+              </button>
+              {selected === "linux-x64" &&
+                furtherLinuxPackages.map(([key, text]) => {
+                  const further = entries[key]
+                  return (
+                    further && (
+                      <Button key={key} onClick={() => download(key)}>
+                        {text} (v{further.version})
+                      </Button>
+                    )
+                  )
+                })}
+              {isMac(selected) && (
+                <p className="text-sm text-muted">
+                  Not sure which Mac you have? Apple menu → About This Mac: "Chip: Apple M…" means Apple
+                  Silicon, "Processor: Intel…" means Intel. The app is not yet signed by Apple, so the first
+                  time right-click it and choose Open.
+                </p>
+              )}
+            </section>
+            <p className="text-sm text-muted">
+              No sign-up required · Free to use · {howToUninstall(selected)}
+            </p>
+
+            {requirements && <Requirements requirements={requirements} />}
+            <ul className="grid w-full gap-x-6 gap-y-1 text-left sm:grid-cols-2">
+              {desktopFeatureHighlights.map(feature => (
+                <li key={feature} className="flex gap-2">
+                  <span aria-hidden className="text-accent">
+                    •
+                  </span>
+                  {feature}
+                </li>
+              ))}
+            </ul>
+            <p className="text-sm text-faint">
+              Download counts use a privacy-friendly hashed IP (never stored in plain text) to help us
+              understand demand. No personal data is collected from the installer.
+            </p>
+          </>
+        )}
       </main>
     </div>
   )
