@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
+import { testToken } from "../core/testToken.ts"
 import { bridgeUploadOntology, importWait } from "./uploadOntology.ts"
 import * as uploads from "./uploads.ts"
 
@@ -42,6 +43,16 @@ test("what the server holds is opened, unless it is to be replaced", async () =>
   expect(types()).toEqual(["showLoading", "loadingComplete", "fileReady"])
   await upload({ skipDuplicateCheck: true })
   expect(sent.mock.calls[0]?.[0]).toMatch(/\/api\/ontology\/upload\/wine\?.*action=replace/)
+})
+
+test("a file goes into the workspace that its own page shows, whatever another tab has chosen", async () => {
+  localStorage.setItem("authToken", testToken({ workspaceId: "other" }))
+  const addresses = []
+  for (const workspaceId of ["lab", undefined]) {
+    await upload({ skipDuplicateCheck: true, workspaceId })
+    addresses.push(new URL(sent.mock.lastCall![0], "http://x.org").searchParams.get("workspaceId"))
+  }
+  expect(addresses).toEqual(["lab", null])
 })
 
 test("the import is followed until the file can be opened", async () => {

@@ -10,7 +10,6 @@ import { fieldIn, listIn, textIn } from "../core/serverAnswers.ts"
 import { exportAuthHeaders as authHeaders } from "./exportDownload.ts"
 import { injectMissingNamespaces } from "./injectMissingNamespaces.ts"
 import { type UploadResult, uploadBlobInChunks, uploadWithProgress } from "./uploads.ts"
-import { workspaceIdFromToken } from "./workspaceIdFromToken.ts"
 
 const MEBIBYTE = 1024 * 1024
 /** In base64 characters: larger texts are not worth the memory that a repair takes. */
@@ -131,7 +130,8 @@ async function send(uploadId: string, message: Upload): Promise<UploadResult> {
   const { fileName, importMode, partition } = message
   const content = decodeContent(fileName, message.fileContent)
   const choices = {
-    workspaceId: message.workspaceId || workspaceIdFromToken(),
+    // What the page shows: the stored sign-in may be for that of another tab.
+    workspaceId: message.workspaceId || undefined,
     importMode: importMode || undefined,
     partition: partition || undefined,
     action: message.skipDuplicateCheck ? "replace" : undefined,

@@ -10,7 +10,6 @@ import {
 } from "./inputValidation.ts"
 
 const markup = "Invalid characters detected. HTML tags and scripts are not allowed."
-const sql = "Invalid characters detected. SQL commands are not allowed."
 const path = "Invalid path characters detected."
 const nullByte = "Invalid null byte detected."
 const nameCharacters = 'Project name cannot contain: < > : " / \\ | ? *'
@@ -21,11 +20,7 @@ test.each([
   ["Configuration=beta", markup],
   ["on = 1", undefined],
   ["JavaScript:alert", markup],
-  ["Update the glossary", sql],
-  ["re-select", sql],
-  ["Updated glossary", undefined],
-  ["select_all", undefined],
-  ["a -- b", sql],
+  ["Update the glossary -- and drop what is old", undefined],
   ["../shared", path],
   ["%2E%2E", path],
   ["1..2", undefined],

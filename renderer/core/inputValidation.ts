@@ -22,10 +22,6 @@ const refusals: readonly {
     patterns: [/[<>]/, /javascript:/i, /on\w+=/i],
     clean: text => text.replace(/[<>]/g, ""),
   },
-  {
-    error: "Invalid characters detected. SQL commands are not allowed.",
-    patterns: [/\b(select|insert|update|delete|drop)\b/i, /--|\/\*|\*\//],
-  },
   { error: "Invalid path characters detected.", patterns: [/\.\.[/\\]/, /%2e%2e|%252e/i] },
   { error: "Invalid null byte detected.", patterns: [/%00|\\x00|\\0/i] },
 ]
