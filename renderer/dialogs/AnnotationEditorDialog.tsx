@@ -86,7 +86,7 @@ function OpenDialog({
   const datatype = chosenDatatype ?? (property === owlDeprecated ? "xsd:boolean" : "xsd:string")
   const [isText, setIsText] = useState(initialIsText)
   const valuePanel = useRef<HTMLDivElement>(null)
-  const { isRunning, failure, submit } = useSubmission(onClose)
+  const { isRunning, failure, submit, lateAnswer } = useSubmission(onClose)
   const { close, question } = useDiscardQuestion(value === initialValue ? "" : value, onClose)
   const choices = annotationPropertyChoice(propertySource.availableProperties, "")
   const propertyName = choices.find(({ id }) => id === property)?.label ?? prefixedName(property)
@@ -103,6 +103,7 @@ function OpenDialog({
 
   return (
     <ModalFrame
+      lateAnswer={lateAnswer}
       title={editMode ? "Edit Annotation" : "Create Annotation"}
       icon={<EntityTypeIcon type="annotationProperty" size="md" />}
       width="large"

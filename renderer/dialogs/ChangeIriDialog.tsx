@@ -21,7 +21,7 @@ export function ChangeIriDialog({ isOpen, ...rest }: ChangeIriDialogProps) {
 function OpenDialog({ onClose, currentIri, entityLabel, onSave }: Omit<ChangeIriDialogProps, "isOpen">) {
   const [typedIri, setTypedIri] = useState(currentIri)
   const [isMissing, setMissing] = useState(false)
-  const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
+  const { isRunning, failure, submit, forgetFailure, lateAnswer } = useSubmission(onClose)
 
   const save = () => {
     const newIri = typedIri.trim()
@@ -32,6 +32,7 @@ function OpenDialog({ onClose, currentIri, entityLabel, onSave }: Omit<ChangeIri
 
   return (
     <ModalFrame
+      lateAnswer={lateAnswer}
       title={entityLabel ? `Change IRI: ${entityLabel}` : "Change IRI"}
       onClose={onClose}
       onSubmit={save}

@@ -68,7 +68,7 @@ function OpenDialog({
 }: Omit<CreateEntityDialogProps, "isOpen"> & CreateEntityTexts) {
   const [name, setName] = useState("")
   const [annotations, setAnnotations] = useState<NewAnnotations>({})
-  const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
+  const { isRunning, failure, submit, forgetFailure, lateAnswer } = useSubmission(onClose)
   const check = validateNewEntityName(ontologyIri, name, existingIris, preferences)
   const { type } = entityKindLooks[kind]
   /** The name is an IRI then, which is no label. */
@@ -77,6 +77,7 @@ function OpenDialog({
 
   return (
     <ModalFrame
+      lateAnswer={lateAnswer}
       title={texts.title}
       width="small"
       hasCross={false}

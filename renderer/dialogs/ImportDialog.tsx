@@ -30,7 +30,7 @@ const accepted = ".owl,.rdf,.xml,.ttl,.n3,.nt,.jsonld,.zip"
 /** Takes the IRI or the file of an ontology to import. */
 export function ImportDialog({ editedIri, onClose, onSave }: ImportDialogProps) {
   const [reference, setReference] = useState(editedIri ?? "")
-  const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
+  const { isRunning, failure, submit, forgetFailure, lateAnswer } = useSubmission(onClose)
   const isEdit = editedIri !== undefined
   const isMissing = !reference.trim()
   const change = (next: string) => {
@@ -43,6 +43,7 @@ export function ImportDialog({ editedIri, onClose, onSave }: ImportDialogProps) 
   }
   return (
     <ModalFrame
+      lateAnswer={lateAnswer}
       title={isEdit ? "Edit Ontology Import" : "Import Ontology"}
       closesOnBackdrop={false}
       onClose={onClose}

@@ -29,10 +29,11 @@ function OpenDialog({
 }: Omit<OntologyIrisDialogProps, "isOpen">) {
   const [ontologyIri, setOntologyIri] = useState(initialOntologyIri)
   const [versionIri, setVersionIri] = useState(initialVersionIri)
-  const { isRunning, failure, submit } = useSubmission(onClose)
+  const { isRunning, failure, submit, lateAnswer } = useSubmission(onClose)
   const canSave = ontologyIri.trim() !== ""
   return (
     <ModalFrame
+      lateAnswer={lateAnswer}
       title="Edit Ontology IRIs"
       icon={<Globe size={16} className="mt-0.5 text-accent" />}
       onClose={onClose}

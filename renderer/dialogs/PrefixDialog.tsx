@@ -19,7 +19,7 @@ interface PrefixDialogProps {
 export function PrefixDialog({ edited, onClose, onSave }: PrefixDialogProps) {
   const [prefix, setPrefix] = useState(edited?.prefix ?? "")
   const [namespace, setNamespace] = useState(edited?.namespace ?? "")
-  const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
+  const { isRunning, failure, submit, forgetFailure, lateAnswer } = useSubmission(onClose)
   const isIncomplete = !prefix || !namespace
   const save = async () => {
     if (isIncomplete) throw new Error("Both prefix and namespace are required.")
@@ -27,6 +27,7 @@ export function PrefixDialog({ edited, onClose, onSave }: PrefixDialogProps) {
   }
   return (
     <ModalFrame
+      lateAnswer={lateAnswer}
       title={edited ? "Edit Prefix" : "Add Prefix"}
       closesOnBackdrop={false}
       onClose={onClose}

@@ -38,7 +38,7 @@ function OpenDialog({
   const current = splitIri(currentIRI)
   const [label, setLabel] = useState(currentLabel)
   const [typedName, setTypedName] = useState(current.localName)
-  const { isRunning, failure, submit } = useSubmission(onClose)
+  const { isRunning, failure, submit, lateAnswer } = useSubmission(onClose)
 
   const localName = typedName.trim()
   const newIri = localName === current.localName ? currentIRI : current.namespace + localName
@@ -51,6 +51,7 @@ function OpenDialog({
 
   return (
     <ModalFrame
+      lateAnswer={lateAnswer}
       title={
         <span className="flex items-center gap-2">
           Rename Entity <Badge>{entityType}</Badge>

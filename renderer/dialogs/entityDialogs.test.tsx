@@ -1,6 +1,6 @@
-import { cleanup, render, screen, waitFor } from "@testing-library/react"
+import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
-import { expect, test, vi } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { defaultEntityPreferences } from "../core/entityPreferences.tsx"
 import { answerRequests } from "../editor/model/answerRequests.ts"
 import { AnnotationEditorDialog } from "./AnnotationEditorDialog.tsx"
@@ -97,6 +97,30 @@ test("where IRIs are typed, a new entity is asked for its label", async () => {
   await userEvent.keyboard("http://x.org/F_1{Tab}Red wine{Enter}")
   expect(onCreate).toHaveBeenCalledWith("http://x.org/F_1", { label: "Red wine" })
   expect(screen.queryByPlaceholderText(/generated/)).toBeNull()
+})
+
+test("an answer that does not come is told, and leaves the choice to wait or to close", async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const onClose = vi.fn()
+  const onCreate = () => new Promise<void>(() => {})
+  render(
+    <CreateClassDialog isOpen type="subclass" parentLabel="Food" onCreate={onCreate} onClose={onClose} />,
+  )
+  const pass = (time: number) => act(() => vi.advanceTimersByTimeAsync(time))
+  const press = (name: string) => fireEvent.click(screen.getByRole("button", { name }))
+  fireEvent.change(screen.getByLabelText("Class Name"), { target: { value: "Pie" } })
+  press("Create")
+  await pass(7_000)
+  expect(screen.queryByText("The server has not answered yet")).toBeNull()
+  await pass(1_000)
+  screen.getByText("The server has not answered yet")
+  press("Keep waiting")
+  await pass(30_000)
+  expect(screen.queryByText("The server has not answered yet")).toBeNull()
+  await pass(30_000)
+  press("Close")
+  expect(onClose).toHaveBeenCalledOnce()
 })
 
 test("an annotation property that was missing is the one that the text goes to", async () => {

@@ -2,15 +2,22 @@ import { useEffect, useRef, useState } from "react"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { noteSaving } from "../editing/typedAhead.ts"
+import type { LateAnswer } from "../ui/ModalFrame.tsx"
 
 interface Submission {
   readonly isRunning: boolean
   /** Why the last try failed; null once there is another one. */
   readonly failure: string | null
+  /** For the dialog's frame, which tells that the answer does not come. */
+  readonly lateAnswer: LateAnswer | undefined
   /** Ignored while a try is under way. */
   submit(action: () => unknown): void
   forgetFailure(): void
 }
+
+/** In milliseconds. People begin to wonder; whoever wants to wait is not asked again so soon. */
+const lateAfter = 8_000
+const lateAgainAfter = 60_000
 
 /**
  * Runs what a dialog was opened for. When the action returns a promise, the dialog waits: it is done only on
@@ -19,6 +26,17 @@ interface Submission {
 export function useSubmission(onDone: () => void): Submission {
   const [isRunning, setRunning] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
+  const [isLate, setLate] = useState(false)
+  const [isPatient, setPatient] = useState(false)
+  useEffect(() => {
+    if (!isRunning || isLate) return
+    const timer = setTimeout(() => setLate(true), isPatient ? lateAgainAfter : lateAfter)
+    return () => clearTimeout(timer)
+  }, [isRunning, isLate, isPatient])
+  const wait = () => {
+    setLate(false)
+    setPatient(true)
+  }
   // A dialog that was closed meanwhile must not close the next one.
   const isShown = useRef(true)
   useEffect(() => {
@@ -31,6 +49,7 @@ export function useSubmission(onDone: () => void): Submission {
   return {
     isRunning,
     failure,
+    lateAnswer: isRunning && isLate ? { wait, close: onDone } : undefined,
     forgetFailure: () => setFailure(null),
     submit(action) {
       if (isRunning) return
@@ -38,6 +57,8 @@ export function useSubmission(onDone: () => void): Submission {
       const result = action()
       if (!(result instanceof Promise)) return onDone()
       setRunning(true)
+      setLate(false)
+      setPatient(false)
       noteSaving(result)
       result.then(
         () => isShown.current && onDone(),

@@ -15,7 +15,7 @@ interface NewEntityFormProps {
 /** Names a new entity in the middle of a picker; a refused name stays with the reason. */
 export function NewEntityForm({ caption, placeholder, onCreate, onClose }: NewEntityFormProps) {
   const [name, setName] = useState("")
-  const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
+  const { isRunning, failure, submit, forgetFailure, lateAnswer } = useSubmission(onClose)
   const create = () => {
     if (name.trim()) submit(() => onCreate(name.trim()))
   }
@@ -23,7 +23,7 @@ export function NewEntityForm({ caption, placeholder, onCreate, onClose }: NewEn
     <div className="mx-2 my-1 flex items-start gap-2 rounded bg-sunken p-2">
       <Field
         label={caption}
-        hint="Press Enter to create, Escape to cancel"
+        hint={lateAnswer ? "The server has not answered yet" : "Press Enter to create, Escape to cancel"}
         error={failure ?? undefined}
         className="min-w-0 flex-1"
       >

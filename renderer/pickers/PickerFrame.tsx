@@ -26,7 +26,7 @@ interface PickerFrameProps
 export function PickerFrame(props: PickerFrameProps) {
   const { canConfirm, confirmLabel = "OK", status, typedText = "", children } = props
   const { close, question } = useDiscardQuestion(typedText, props.onClose)
-  const { isRunning, failure, submit, forgetFailure } = useSubmission(props.onClose)
+  const { isRunning, failure, submit, forgetFailure, lateAnswer } = useSubmission(props.onClose)
   const confirm = () => {
     if (canConfirm) submit(props.onConfirm)
   }
@@ -53,6 +53,7 @@ export function PickerFrame(props: PickerFrameProps) {
 
   return (
     <ModalFrame
+      lateAnswer={lateAnswer}
       title={props.title}
       subtitle={props.subtitle}
       icon={props.icon}

@@ -1,9 +1,17 @@
 import { X } from "lucide-react"
 import { type ReactNode, type Ref, useEffect, useId, useLayoutEffect, useRef, useState } from "react"
 import { createPortal } from "react-dom"
+import { Button } from "./Button.tsx"
 import { classNames } from "./classNames.ts"
 import { IconButton } from "./IconButton.tsx"
 import { keepFocusInside, rememberFocus } from "./keepFocusInside.ts"
+import { Notice } from "./Notice.tsx"
+
+/** What can be done while the answer to what the user has confirmed does not come. */
+export interface LateAnswer {
+  wait(): void
+  close(): void
+}
 
 export interface ModalFrameProps {
   readonly title: ReactNode
@@ -26,6 +34,7 @@ export interface ModalFrameProps {
   /** "alertdialog" for a question that must be answered. */
   readonly role?: "dialog" | "alertdialog"
   readonly footer?: ReactNode
+  readonly lateAnswer?: LateAnswer | undefined
   /** Without padding, for content that brings its own scrolling or tabs. */
   readonly flush?: boolean
   readonly className?: string
@@ -54,6 +63,7 @@ export function ModalFrame({
   width = "medium",
   role = "dialog",
   footer,
+  lateAnswer,
   flush = false,
   className,
   panelRef,
@@ -112,6 +122,25 @@ export function ModalFrame({
       >
         {children}
       </div>
+      {lateAnswer && (
+        <Notice
+          tone="warning"
+          title="The server has not answered yet"
+          className="mx-4 mt-2 shrink-0"
+          actions={
+            <>
+              <Button size="small" onClick={lateAnswer.wait}>
+                Keep waiting
+              </Button>
+              <Button size="small" onClick={lateAnswer.close}>
+                Close
+              </Button>
+            </>
+          }
+        >
+          What you confirmed may still be done after you close this.
+        </Notice>
+      )}
       {footer && (
         <footer className="flex shrink-0 items-center justify-end gap-2 px-4 pt-2 pb-3">{footer}</footer>
       )}

@@ -13,9 +13,10 @@ export const addDlQueryClass: ScreenDialog<{ readonly expression: string }> = {
   Dialog({ request: { expression }, onClose }) {
     const store = useEditorScreenStore()
     const name = useEditorScreen(model => model.dlQueryClassName)
-    const { submit, failure, isRunning, forgetFailure } = useSubmission(onClose)
+    const { submit, failure, isRunning, forgetFailure, lateAnswer } = useSubmission(onClose)
     return (
       <ModalFrame
+        lateAnswer={lateAnswer}
         title="Add Class to Ontology"
         subtitle="Create a defined class from this DL query expression"
         width="small"

@@ -50,6 +50,7 @@ function openDialog(
   return (
     dialog as ReactElement<{
       onConfirm: (...choice: unknown[]) => Promise<void>
+      onDeleteIndividual?: (iri: string) => Promise<void>
       initialSuperClass?: string
     }>
   ).props
@@ -83,6 +84,11 @@ test("of several expressions the first takes the place of the edited axiom, once
   requests = answerRequests({ "POST ": () => ({ success: true }) })
   for (const expression of ["not Pizza", "not Soup"]) await onConfirm(expression)
   expect(sent()).toEqual([["updateSubClassOf _:old not Pizza"], ["addSubClassOf not Soup"]])
+})
+
+test("the selector of instances deletes individuals", async () => {
+  await openDialog("Instances").onDeleteIndividual?.(x("lunch"))
+  expect(sent()).toEqual([["deleteIndividual"]])
 })
 
 test("an expression that says the same in other words is not sent", async () => {

@@ -1,4 +1,5 @@
 import type { MutationOp } from "../../../protocol/mutations.ts"
+import { apiErrorText } from "../../core/apiErrorText.ts"
 import { isEntityId } from "../../core/iriNames.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { mutationService } from "../../editing/mutationService.ts"
@@ -120,6 +121,17 @@ export const writeInstance: WriteAxiom = (subject, edited) => {
           ])
         })
       }
+      onDeleteIndividual={async iri => {
+        try {
+          await send(subject, [{ type: "deleteIndividual", iri }])
+        } catch (error) {
+          notificationService.error(
+            "Delete Failed",
+            apiErrorText(error, "The individual could not be deleted."),
+          )
+          throw error
+        }
+      }}
       onConfirm={individuals => {
         const chosen = idsOf(individuals)
         return send(subject, [
