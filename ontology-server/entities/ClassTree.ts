@@ -27,7 +27,10 @@ export class ClassTree {
     // Whoever begins the whole tree also begins that of each ontology that has it.
     const candidates = new Set(this.#indexes.flatMap(index => index.topLevel.map(name => index.iriOf(name))))
     const roots = findRoots(candidates, iri => this.superclasses(iri))
-    return this.#inOrder([...roots].filter(([, isRoot]) => isRoot).map(([iri]) => iri))
+    return inOrder(
+      this.#open,
+      [...roots].filter(([, isRoot]) => isRoot).map(([iri]) => iri),
+    )
   }
 
   isTopLevel(iri: Iri): boolean {
@@ -41,7 +44,7 @@ export class ClassTree {
     if (parent === owl("Thing")) return this.topLevel
     const [own, ...imported] = this.#indexes
     const children = [own!, ...imported].map(index => neighbours(index, parent, "subclasses"))
-    return imported.length === 0 ? children[0]! : this.#inOrder(children.flat())
+    return imported.length === 0 ? children[0]! : inOrder(this.#open, children.flat())
   }
 
   hasChildren(iri: Iri): boolean {
@@ -82,15 +85,15 @@ export class ClassTree {
     found.delete(iri)
     return [...found]
   }
+}
 
-  #inOrder(iris: readonly Iri[]): Iri[] {
-    const key = (iri: Iri) => this.#open.names.label(iri).toLowerCase()
-    const keyed = [...new Set(iris)].map(iri => ({ iri, key: key(iri) }))
-    const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
-    return keyed
-      .sort((one, other) => compare(one.key, other.key) || compare(one.iri, other.iri))
-      .map(({ iri }) => iri)
-  }
+/** Each once, by label. */
+export function inOrder({ names }: NamedOntology, iris: readonly Iri[]): Iri[] {
+  const keyed = [...new Set(iris)].map(iri => ({ iri, key: names.label(iri).toLowerCase() }))
+  const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
+  return keyed
+    .sort((one, other) => compare(one.key, other.key) || compare(one.iri, other.iri))
+    .map(({ iri }) => iri)
 }
 
 function neighbours(index: EntityIndex, iri: Iri, direction: "subclasses" | "superclasses"): Iri[] {

@@ -2,18 +2,23 @@ import type { PropertyItem } from "../../protocol/entities.ts"
 import type { PropertyNode } from "../../protocol/routes/reasoning.ts"
 import type { EntityKind, Iri } from "../owl/axioms.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
+import { EntityIndex } from "../store/EntityIndex.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import { annotationsOf } from "./annotationsOf.ts"
+import { inOrder, type Scope } from "./ClassTree.ts"
 import { propertyItem } from "./propertyItem.ts"
 
 /** The entities of one kind in the order of their labels. */
-export function irisOf({ entities }: NamedOntology, kind: EntityKind): Iri[] {
-  return entities.entities(kind).map(name => entities.iriOf(name))
+export function irisOf(open: NamedOntology, kind: EntityKind, scope: Scope = "active"): Iri[] {
+  const inIndex = (index: EntityIndex) => index.entities(kind).map(name => index.iriOf(name))
+  const own = inIndex(open.entities)
+  const imported = scope === "closure" ? open.imports.map(({ ontology }) => EntityIndex.of(ontology)) : []
+  return imported.length === 0 ? own : inOrder(open, [...own, ...imported.flatMap(inIndex)])
 }
 
 /** Own datatypes first, then the standard ones that are used. */
-export function datatypeItems(open: NamedOntology) {
-  const iris = irisOf(open, "Datatype")
+export function datatypeItems(open: NamedOntology, scope?: Scope) {
+  const iris = irisOf(open, "Datatype", scope)
   const ownFirst = [...iris.filter(iri => !isStandardIri(iri)), ...iris.filter(isStandardIri)]
   return ownFirst.map(id => ({
     id,

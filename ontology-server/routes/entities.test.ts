@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { serverWith } from "../testServer.ts"
+import { serverWith, testServer } from "../testServer.ts"
 
 const x = (name: string) => `http://x.org/p#${name}`
 const xsd = (name: string) => `http://www.w3.org/2001/XMLSchema#${name}`
@@ -232,6 +232,29 @@ test("a datatype is defined by an expression, and its definition deleted by its 
   expect(await read(path, { datatypeIri: x("Grade") })).toEqual([])
   const labels = (await read("/api/ontology/datatypes/{pid}")).map((item: { label: string }) => item.label)
   expect(labels).toEqual(["Age", "Grade", "Mark", "integer"])
+})
+
+test("lists take in what imports have when they are asked to", async () => {
+  const { ask, project } = await testServer()
+  const { id, fileIds } = await project("Zoo", {
+    "zoo.ofn": `Prefix(:=<${x("")}>) Ontology(<http://x.org/zoo> Import(<http://x.org/care>)
+      Declaration(ObjectProperty(:feeds)) Declaration(NamedIndividual(:rex)))`,
+    "care.ofn": `Prefix(:=<${x("")}>) Ontology(<http://x.org/care> Declaration(ObjectProperty(:cares))
+      Declaration(ObjectProperty(:feeds)) Declaration(DataProperty(:age)) Declaration(NamedIndividual(:ann)))`,
+  })
+  const read = async (list: string, scope: string) => {
+    const path = `/api/ontology/${list}/${id}--${fileIds[0]}?scope=${scope}`
+    const ready = async () => (await ask("GET", path)).body.data
+    await expect.poll(ready).toBeDefined()
+    return (await ready()).map(({ label }: { label: string }) => label)
+  }
+  expect([await read("properties", "active"), await read("individuals", "active")]).toEqual([
+    ["feeds"],
+    ["rex"],
+  ])
+  // Imports are read once the ontology is there.
+  await expect.poll(() => read("properties", "closure")).toEqual(["cares", "feeds", "age"])
+  expect(await read("individuals", "closure")).toEqual(["ann", "rex"])
 })
 
 test("an annotation on an axiom goes into the axiom, wherever an editor shows it", async () => {

@@ -1,4 +1,5 @@
 import type { UsageEntry } from "../../protocol/entities.ts"
+import type { Scope } from "../entities/ClassTree.ts"
 import { individualDetails, individualItem } from "../entities/individualItem.ts"
 import { Instances } from "../entities/instances.ts"
 import { propertyItem } from "../entities/propertyItem.ts"
@@ -15,7 +16,7 @@ import type { Iri } from "../owl/axioms.ts"
 import { ReasonedOntology } from "../reasoning/ReasonedOntology.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import { refuseUnknown } from "./classes.ts"
+import { refuseUnknown, scopeIn } from "./classes.ts"
 import { orWarming, whenOpen } from "./whenOpen.ts"
 
 const mostIndividuals = 10_000
@@ -34,14 +35,14 @@ export function entityRoutes(router: Router, services: Services): void {
     return individualDetails(open, iri, inferred) ?? refuseUnknown(open, iri)
   }
 
-  router.on("GET /api/ontology/properties/{pid}", ({ params }) =>
+  router.on("GET /api/ontology/properties/{pid}", ({ params, query }) =>
     list(params.pid, open => [
-      ...propertiesOf(open, "ObjectProperty"),
-      ...propertiesOf(open, "DataProperty"),
+      ...propertiesOf(open, "ObjectProperty", scopeIn(query)),
+      ...propertiesOf(open, "DataProperty", scopeIn(query)),
     ]),
   )
-  router.on("GET /api/ontology/annotation-properties/{pid}", ({ params }) =>
-    list(params.pid, open => propertiesOf(open, "AnnotationProperty")),
+  router.on("GET /api/ontology/annotation-properties/{pid}", ({ params, query }) =>
+    list(params.pid, open => propertiesOf(open, "AnnotationProperty", scopeIn(query))),
   )
   router.on("GET /api/ontology/object-properties/{pid}", ({ params }) =>
     list(params.pid, open => namesOf(open, "ObjectProperty")),
@@ -68,7 +69,7 @@ export function entityRoutes(router: Router, services: Services): void {
       : list(params.pid, open => {
           const iris = query.has("classIri")
             ? new Instances(open).of(query.text("classIri")).map(({ iri }) => iri)
-            : irisOf(open, "NamedIndividual")
+            : irisOf(open, "NamedIndividual", scopeIn(query))
           return iris.slice(0, query.number("limit", mostIndividuals)).map(iri => individualItem(open, iri))
         }),
   )
@@ -77,7 +78,9 @@ export function entityRoutes(router: Router, services: Services): void {
   )
   router.on("GET /api/ontology/{pid}/individuals/{iri}", ({ params }) => individual(params.pid, params.iri))
 
-  router.on("GET /api/ontology/datatypes/{pid}", ({ params }) => list(params.pid, datatypeItems))
+  router.on("GET /api/ontology/datatypes/{pid}", ({ params, query }) =>
+    list(params.pid, open => datatypeItems(open, scopeIn(query))),
+  )
 
   const usages = async (id: string, iri: Iri, usagesOf: (open: OpenOntology, iri: Iri) => UsageEntry[]) => ({
     data: usagesOf(await whenOpen(services, id), iri),
@@ -96,8 +99,8 @@ export function entityRoutes(router: Router, services: Services): void {
   )
 }
 
-function propertiesOf(open: OpenOntology, kind: PropertyKind) {
-  return irisOf(open, kind).flatMap(iri => propertyItem(open, iri, kind) ?? [])
+function propertiesOf(open: OpenOntology, kind: PropertyKind, scope: Scope) {
+  return irisOf(open, kind, scope).flatMap(iri => propertyItem(open, iri, kind) ?? [])
 }
 
 function namesOf(open: OpenOntology, kind: PropertyKind) {

@@ -9,12 +9,19 @@ import type {
   UsageEntry,
 } from "../entities.ts"
 import type { Done, Edited, NotReady } from "./answers.ts"
+import type { Scope } from "./classes.ts"
 
 /** Properties, individuals and datatypes. */
 export interface EntityRoutes {
   /** Object and data properties in one list. */
-  "GET /api/ontology/properties/{pid}": { answer: { data: readonly PropertyItem[] } | NotReady }
-  "GET /api/ontology/annotation-properties/{pid}": { answer: { data: readonly PropertyItem[] } | NotReady }
+  "GET /api/ontology/properties/{pid}": {
+    query: { scope?: Scope }
+    answer: { data: readonly PropertyItem[] } | NotReady
+  }
+  "GET /api/ontology/annotation-properties/{pid}": {
+    query: { scope?: Scope }
+    answer: { data: readonly PropertyItem[] } | NotReady
+  }
   "GET /api/ontology/object-properties/{pid}": { answer: { data: readonly EntityName[] } | NotReady }
   "GET /api/ontology/data-properties/{pid}": { answer: { data: readonly EntityName[] } | NotReady }
   "GET /api/ontology/properties/detail/{pid}": { query: { iri: string }; answer: PropertyItem }
@@ -23,7 +30,7 @@ export interface EntityRoutes {
   "GET /api/ontology/{pid}/annotation-properties/{iri}": { answer: PropertyItem }
   /** With `iri` the details of one individual, with `classIri` those of one class. */
   "GET /api/ontology/individuals/{pid}": {
-    query: { iri?: string; classIri?: string; limit?: number }
+    query: { iri?: string; classIri?: string; limit?: number; scope?: Scope }
     answer: { data: readonly IndividualItem[] } | IndividualDetails | NotReady
   }
   "GET /api/ontology/individual-details/{pid}": {
@@ -32,6 +39,7 @@ export interface EntityRoutes {
   }
   "GET /api/ontology/{pid}/individuals/{iri}": { answer: IndividualDetails }
   "GET /api/ontology/datatypes/{pid}": {
+    query: { scope?: Scope }
     answer: { data: readonly (EntityName & Pick<Annotations, "annotations">)[] } | NotReady
   }
   "GET /api/ontology/properties/usage/{pid}": { query: { propertyIri: string }; answer: Usages }

@@ -81,6 +81,8 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
     listFailures: {},
   },
   operations: (set, get) => {
+    const inScope = () => ({ scope: get().importsScope })
+
     /** Null when the server still warms up after all attempts or nobody needs the list any more. */
     async function readList<Answer>(
       request: ScreenRequest,
@@ -109,14 +111,17 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
       const answer = await readList(
         request,
         "properties",
-        requestAddress("GET /api/ontology/properties/{pid}", { params }),
+        requestAddress("GET /api/ontology/properties/{pid}", { params, query: inScope() }),
       )
       if (answer) request.set(buildPropertyHierarchies(answer))
     }
 
     async function readAnnotationProperties(request: ScreenRequest): Promise<readonly PropertyItem[]> {
       const params = { pid: request.projectId }
-      const url = requestAddress("GET /api/ontology/annotation-properties/{pid}", { params })
+      const url = requestAddress("GET /api/ontology/annotation-properties/{pid}", {
+        params,
+        query: inScope(),
+      })
       const answer = await readList(request, "annotationProperties", url)
       if (!answer) return []
       const built = buildAnnotationProperties(listIn(answer, "annotationProperties") ?? [])
@@ -127,7 +132,7 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
     async function readIndividuals(request: ScreenRequest): Promise<void> {
       const url = requestAddress("GET /api/ontology/individuals/{pid}", {
         params: { pid: request.projectId },
-        query: { limit: INDIVIDUALS_LISTED },
+        query: { limit: INDIVIDUALS_LISTED, ...inScope() },
       })
       const answer = await readList(request, "individuals", url)
       if (answer) request.set({ individuals: listIn(answer, "individuals") ?? [] })
@@ -138,7 +143,7 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
       const answer = await readList(
         request,
         "datatypes",
-        requestAddress("GET /api/ontology/datatypes/{pid}", { params }),
+        requestAddress("GET /api/ontology/datatypes/{pid}", { params, query: inScope() }),
       )
       if (answer) request.set({ datatypes: listIn(answer, "datatypes") ?? [] })
     }
