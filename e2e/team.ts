@@ -29,18 +29,25 @@ export interface Team {
 interface Fixtures {
   /** Who has an account from the start, with their role in the workspace "lab". */
   readonly people: Parameters<typeof writePeople>[1]
+  /** Pages of other origins that may ask the server. */
+  readonly allowedOrigins: readonly string[]
   readonly team: Team
 }
 
 export const test = base.extend<Fixtures>({
   people: [{}, { option: true }],
-  team: async ({ people }, use) => {
+  allowedOrigins: [[], { option: true }],
+  team: async ({ people, allowedOrigins }, use) => {
     const folder = await mkdtemp(join(tmpdir(), "kelvarin-team-"))
     const administratorPassword = "Correct=Horse1"
     if (Object.keys(people).length > 0) await writePeople(folder, people)
     const server = await startServer(folder, {
       switches: address => [`--app.page=${process.env.KELVARIN_PAGE_FOLDER}`, `--app.base-url=${address}`],
-      environment: { JWT_SECRET: tokenSecret, APP_ADMIN_PASSWORD: administratorPassword },
+      environment: {
+        JWT_SECRET: tokenSecret,
+        APP_ADMIN_PASSWORD: administratorPassword,
+        KELVARIN_ALLOWED_ORIGINS: allowedOrigins.join(),
+      },
     })
     const browser = await chromium.launch({ executablePath: findChromium() })
     const ask: Team["ask"] = async (person, method, path, body) => {

@@ -23,6 +23,7 @@ test.each([
   ["a foreign page", { Origin: "https://evil.example" }, 403],
   ["a foreign page with a similar name", { Origin: "http://localhost.evil.example" }, 403],
   ["a sandboxed frame", { Origin: "null" }, 403],
+  ["a code editor", { Origin: "vscode-webview://0a1b" }, 403],
   ["a foreign name that leads here", { Host: "evil.example" }, 403],
   ["another name of this machine", { Host: "[::1]:99" }, 200],
   ["the launch key", { "X-Kelvarin-Desktop-Key": "right" }, 200],
@@ -71,6 +72,23 @@ test("only listed pages may ask when there is a list, and nothing is done for ot
   const preflight = await server.ask("OPTIONS", "/any/path", undefined, { Origin: "app://studio" })
   expect(preflight.status).toBe(204)
   expect(preflight.headers.get("Access-Control-Allow-Headers")).toContain("X-Kelvarin-Desktop-Key")
+})
+
+test.each([
+  ["the server's own page", "http://studio.example", undefined, 200],
+  ["the server's own page beside listed ones", "http://studio.example", ["https://lab.example"], 200],
+  ["a listed page", "https://lab.example", ["https://lab.example"], 200],
+  ["a code editor", "vscode-webview://0a1b", ["https://lab.example"], 200],
+  ["a foreign page", "https://evil.example", undefined, 403],
+  ["a sandboxed frame", "null", ["https://lab.example"], 403],
+  ["a page of this machine that is not listed", "http://localhost:5173", ["https://lab.example"], 403],
+])("in the web settings %s is heard or not", async (_, origin, allowedOrigins, status) => {
+  const { port } = await testServer({
+    web: { tokenSecret: "secret" },
+    ...(allowedOrigins && { allowedOrigins }),
+  })
+  const headers = { Origin: origin, Host: "studio.example" }
+  expect(await statusFor(port, headers, "GET", "/actuator/health")).toBe(status)
 })
 
 test("in the web settings a valid token says who somebody is, and nothing else does", async () => {

@@ -9,7 +9,7 @@ interface AdmissionRules {
   readonly desktopMode: boolean
   /** Whose session it is that a token belongs to; in the desktop there are none. */
   readonly userOfToken: (token: string) => User | undefined
-  /** The only pages that may ask. Without it: any page of this machine, in the web settings also the server's own. */
+  /** Pages that may ask; without it any page of this machine. In the web settings the server's own page and code editors always may. */
   readonly allowedOrigins?: readonly string[]
   /** Known to the desktop process that started this server, and to its page, which sends it where language models are at work. */
   readonly launchKey?: string
@@ -53,10 +53,10 @@ export class Admission {
 
   #accepts(origin: string, host: string): boolean {
     const { allowedOrigins, desktopMode } = this.#rules
-    if (allowedOrigins) return allowedOrigins.includes(origin)
     const [scheme, name = ""] = origin.split("://")
-    if (scheme === "http" && isThisMachine(name)) return true
-    return !desktopMode && name !== "" && name === host
+    const isListed = allowedOrigins?.includes(origin) ?? (scheme === "http" && isThisMachine(name))
+    // The desktop asks for no token, so that there the list is all that keeps other pages out.
+    return isListed || (!desktopMode && name !== "" && (scheme === "vscode-webview" || name === host))
   }
 
   /** Answers a page's question whether it may send a request. */
