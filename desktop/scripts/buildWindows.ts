@@ -27,7 +27,7 @@ export async function buildWindows(): Promise<void> {
   await mkdir(built, { recursive: true })
   for (const { path, contents } of [...bridges.outputFiles, ...splash.outputFiles])
     await replace(path, contents)
-  for (const file of ["splash/splash.html", "splash/splash.css", "../renderer/public/icon.svg"]) {
+  for (const file of ["splash/splash.html", "splash/splash.css", "../renderer/ui/icon.svg"]) {
     await replace(join(built, basename(file)), await readFile(join(desktop, file)))
   }
 }

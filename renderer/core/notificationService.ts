@@ -1,4 +1,6 @@
 import type { HostChannel } from "../../protocol/hostMessages.ts"
+import icon from "../ui/icon.svg"
+import { wordsOf } from "./readField.ts"
 
 export type NotificationType = "info" | "success" | "warning" | "error"
 
@@ -56,7 +58,8 @@ export class NotificationService {
     }
   }
 
-  notify(notice: NotificationRequest): void {
+  notify(request: NotificationRequest): void {
+    const notice = { ...request, title: wordsOf(request.title), message: wordsOf(request.message) }
     if (this.#host) {
       const { type, title, message, actions = [] } = notice
       this.#host.postMessage({
@@ -122,7 +125,7 @@ function showBrowserNotification({
 }: NotificationRequest): void {
   const notification = new Notification(title, {
     body: message,
-    icon: "/icon.svg",
+    icon,
     tag: `kelvarin-${Date.now()}`,
     requireInteraction: during !== undefined,
   })

@@ -20,6 +20,12 @@ export function readText(value: unknown, name: string): string | undefined {
   return typeof text === "string" && text !== "" ? text : undefined
 }
 
+/** Any value as a text for people: what it says of itself, such as an error's message. A host may send whatever it has caught. */
+export function wordsOf(value: unknown): string {
+  if (typeof value !== "object" || value === null) return String(value ?? "")
+  return readText(value, "message") ?? readText(value, "error") ?? JSON.stringify(value)
+}
+
 /** The texts in a list; undefined when the field is none. */
 export function readTexts(value: unknown, name: string): readonly string[] | undefined {
   const list = readField(value, name)

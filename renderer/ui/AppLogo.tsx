@@ -1,4 +1,5 @@
 import { classNames } from "./classNames.ts"
+import icon from "./icon.svg"
 
 export function AppLogo({
   size = 32,
@@ -12,7 +13,7 @@ export function AppLogo({
 }) {
   return (
     <img
-      src="/icon.svg"
+      src={icon}
       alt="Kelvarin Studio"
       width={size}
       height={size}
