@@ -14,6 +14,24 @@ test("a notice that no screen shows appears for its time", () => {
   expect(screen.queryByRole("alert")).toBeNull()
 })
 
+test("whatever a host has caught is told in words, and what cannot be drawn takes nothing else with it", () => {
+  vi.spyOn(console, "error").mockImplementation(() => {})
+  render(<UnseenToasts />)
+  act(() => {
+    notificationService.error("Export Failed", { status: 500, message: "The disk is full" } as never)
+    notificationService.notify({
+      title: "Two",
+      message: "",
+      type: "error",
+      actions: [{ label: {} } as never],
+    })
+  })
+  expect(screen.getAllByRole("alert").map(({ textContent }) => textContent)).toEqual([
+    expect.stringContaining("The disk is full"),
+  ])
+  vi.restoreAllMocks()
+})
+
 test("a notice of work that is under way stays until that has ended", async () => {
   let fail = () => {}
   const during = new Promise((_, reject) => {

@@ -1,6 +1,7 @@
 import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
 import type { ZoteroItem } from "../../protocol/records.ts"
 import { isTrustedMessage } from "../core/hostEnvironment.ts"
+import { wordsOf } from "../core/readField.ts"
 import {
   type CachedLibrary,
   mergeCitationItems,
@@ -150,7 +151,7 @@ export class CitationLibrary {
         if (isOlder(message.librarySessionId, this.#current)) return
         clearTimeout(this.#timeout)
         return this.#set({
-          error: message.error || "Failed to load citation library",
+          error: wordsOf(message.error) || "Failed to load citation library",
           isLoading: false,
           hasMore: false,
           isFetchingMore: false,

@@ -27,6 +27,13 @@ export function decodeAuthToken(token: string): AuthTokenClaims {
   }
 }
 
+/** Whether a token was issued to the same user, before the other one. */
+export function isOlderToken(token: string, other: string): boolean {
+  const [claims, others] = [readTokenClaims(token), readTokenClaims(other)]
+  const isSameUser = decodeAuthToken(token).userId === decodeAuthToken(other).userId
+  return isSameUser && Number(claims?.iat) < Number(others?.iat)
+}
+
 /** An unreadable token counts as expired, one without an end never expires. */
 export function isTokenExpired(token: string): boolean {
   const claims = readTokenClaims(token)

@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, test } from "vitest"
+import { afterEach, describe, expect, test, vi } from "vitest"
 import {
   arrayBufferToBase64,
   desktopAuthHeaders,
@@ -66,6 +66,24 @@ describe("messages", () => {
     expect(isTrustedMessage(message("fileReady"))).toBe(isBelieved)
     expect(isTrustedAuthMessage(message("storedAuthToken"))).toBe(isTokenBelieved)
   })
+})
+
+test("in a frame the page around it is the host; no other frame is, whatever it calls itself", () => {
+  openIn("codeEditor")
+  const [host, stranger] = ["a", "b"].map(() => document.body.appendChild(document.createElement("iframe")))
+  vi.spyOn(window, "parent", "get").mockReturnValue(host!.contentWindow as Window)
+  const hears = (source: Window | null | undefined, origin: string) => {
+    const message = new MessageEvent("message", {
+      source: source ?? null,
+      origin,
+      data: { type: "storedAuthToken" },
+    })
+    return [isTrustedMessage(message), isTrustedAuthMessage(message)]
+  }
+  expect(hears(host?.contentWindow, "https://editor.example")).toEqual([true, true])
+  for (const origin of ["null", "", "vscode-webview://abc", window.location.origin])
+    expect(hears(stranger?.contentWindow, origin), origin).toEqual([false, false])
+  vi.restoreAllMocks()
 })
 
 describe("identity", () => {

@@ -56,10 +56,10 @@ export function isTrustedAuthMessage(event: MessageEvent): boolean {
   return hasCodeEditorHost() && event.source !== window && comesFromHost(event)
 }
 
-function comesFromHost(event: MessageEvent): boolean {
-  const isFramed = window.parent !== window
-  if (isFramed && event.source === window.parent) return true
-  const isForeignSite = /^https?:/i.test(event.origin) && event.origin !== window.location.origin
+function comesFromHost({ source, origin }: MessageEvent): boolean {
+  // Every other frame in the window can reach this one too, under an origin that tells nothing.
+  if (window.parent !== window) return source === window.parent
+  const isForeignSite = /^https?:/i.test(origin) && origin !== window.location.origin
   return hasCodeEditorHost() && !isForeignSite
 }
 

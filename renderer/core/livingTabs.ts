@@ -11,7 +11,8 @@ export const hasTabEnded = navigator.locks ? lockTabs() : askTabs()
 /** A tab keeps the lock of its name until it ends, however that comes. */
 function lockTabs(): (tab: string) => Promise<boolean> {
   const nameOf = (tab: string) => `kelvarin tab ${tab}`
-  void navigator.locks.request(nameOf(tabId), () => new Promise(() => {}))
+  // A page that is denied storage is denied locks, too, and shares nothing with other tabs.
+  navigator.locks.request(nameOf(tabId), () => new Promise(() => {})).catch(() => {})
   return tab =>
     navigator.locks
       .request(nameOf(tab), { signal: AbortSignal.timeout(PATIENCE) }, () => true)

@@ -1,5 +1,5 @@
 import { fireEvent } from "@testing-library/react"
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { pickOntologyFile, readPickedFile } from "./pickOntologyFile.ts"
 
 const bytes = (...values: readonly number[]) => new Uint8Array(values)
@@ -14,8 +14,17 @@ test.each([
   expect(await readPickedFile(file)).toEqual({ fileName: name, fileSize: 2, ...expected })
 })
 
-test("closing the browser's dialog picks nothing", async () => {
+test.each([
+  ["the browser's dialog", undefined],
+  [
+    "the dialog of a page whose frame gets no picker of the system's",
+    () => Promise.reject(new DOMException("Not here", "SecurityError")),
+  ],
+])("closing %s picks nothing", async (_, showOpenFilePicker) => {
+  vi.stubGlobal("showOpenFilePicker", showOpenFilePicker)
   const picked = pickOntologyFile()
+  await expect.poll(() => document.querySelector("input")).not.toBeNull()
+  vi.unstubAllGlobals()
   const input = document.querySelector("input") ?? document.body
   expect(input.getAttribute("accept")).toContain(".ofn")
   fireEvent(input, new Event("cancel"))

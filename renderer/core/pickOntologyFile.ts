@@ -41,7 +41,10 @@ async function pickFromFileSystem(): Promise<File | null> {
     const handles = await window.showOpenFilePicker?.({ types: [{ description: "Ontology Files", accept }] })
     return (await handles?.[0]?.getFile()) ?? null
   } catch (error) {
-    if (error instanceof DOMException && error.name === "AbortError") return null
+    const reason = error instanceof DOMException ? error.name : ""
+    if (reason === "AbortError") return null
+    // A page in a frame of another site gets no picker of the system's.
+    if (reason === "SecurityError") return pickWithInput()
     throw error
   }
 }

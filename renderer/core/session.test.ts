@@ -119,6 +119,60 @@ describe("opening the page", () => {
   })
 })
 
+describe("in the code editor", () => {
+  const posted = vi.fn()
+  const handOver = (token: string | null) =>
+    window.dispatchEvent(new MessageEvent("message", { data: { type: "storedAuthToken", token } }))
+  const ben = testToken({ userId: "ben" })
+
+  beforeEach(() => {
+    window.vscode = { postMessage: posted }
+    vi.useFakeTimers()
+  })
+
+  test("a host that does not answer holds nobody up, and still counts when it does", () => {
+    localStorage.setItem("authToken", testToken(annInWorkspace))
+    openPage()
+    vi.advanceTimersByTime(9_999)
+    expect(state().loading).toBe(true)
+    vi.advanceTimersByTime(1)
+    expect(state()).toMatchObject({ loading: false, user: { userId: "ann" } })
+    handOver(ben)
+    expect(state().user?.userId).toBe("ben")
+  })
+
+  test("whoever has signed in on the form stays when the host answers late", async () => {
+    openPage()
+    vi.advanceTimersByTime(10_000)
+    expect(state()).toMatchObject({ loading: false, user: null })
+    answers["POST /api/auth/login"] = { token: testToken(ann) }
+    await state().login("ann", "secret")
+    handOver(ben)
+    expect(state().user?.userId).toBe("ann")
+    // From now on it tells something new.
+    handOver(ben)
+    expect(state().user?.userId).toBe("ben")
+  })
+
+  test("an older token of the same user takes nothing back", () => {
+    const issued = (iat: number) => testToken({ ...ann, iat, email: `${iat}@x.example` })
+    openPage()
+    handOver(issued(2))
+    handOver(issued(1))
+    expect([state().user?.email, localStorage.getItem("authToken")]).toEqual(["2@x.example", issued(2)])
+    handOver(issued(3))
+    expect(state().user?.email).toBe("3@x.example")
+  })
+
+  test("signing out takes the keys away from the host, too", () => {
+    openPage()
+    handOver(ben)
+    state().logout()
+    expect(posted).toHaveBeenCalledWith({ type: "clearZoteroConfig" })
+    expect(posted).toHaveBeenCalledWith({ type: "logout" })
+  })
+})
+
 describe("signing in", () => {
   test("a wrong password shows only its own reason", async () => {
     openPage()

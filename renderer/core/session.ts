@@ -24,6 +24,7 @@ export function createSession(): Session {
     maintenanceMessage: "",
     sessionExpiredMessage: null,
     workspaceResetPending: false,
+    hasSignedIn: false,
     signOuts: 0,
     ...signingIn(...model),
     ...choosingWorkspace(...model),

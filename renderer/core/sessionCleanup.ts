@@ -1,7 +1,13 @@
 import { firePageEvent } from "../../protocol/pageEvents.ts"
 import { type DeploymentType, isDeploymentType } from "./apiAddress.ts"
 import { localStore, sessionStore } from "./browserStorage.ts"
-import { ANONYMOUS_USER_ID, isDesktopApp, resolveUserId, zoteroSettingKeys } from "./hostEnvironment.ts"
+import {
+  ANONYMOUS_USER_ID,
+  isDesktopApp,
+  isVSCodeWebview,
+  resolveUserId,
+  zoteroSettingKeys,
+} from "./hostEnvironment.ts"
 
 /** Where the user was last, for opening it again. */
 export const lastOpenedKeys = [
@@ -46,10 +52,6 @@ export function userScopedKey(key: string, userId = currentUserId()): string {
   return `${USER_SCOPE}${encodeURIComponent(userId)}.${key}`
 }
 
-export function clearUserScopedKeys(storage: Storage): void {
-  removeByPrefix(storage, [USER_SCOPE])
-}
-
 /** Forgets where the user was. The desktop then offers the local file again instead of bringing it to the front. */
 export function clearLastOpenedState(): void {
   localStore.remove(...lastOpenedKeys, "kelvarin_route_history")
@@ -58,7 +60,7 @@ export function clearLastOpenedState(): void {
 }
 
 /**
- * Removes everything that this browser keeps of the signed-in user; the choice of the server stays.
+ * Removes everything that this browser and a code editor keep of the signed-in user; the choice of the server stays.
  * The desktop's one local user never signs out and keeps it all.
  */
 export function clearSessionCache(): void {
@@ -69,19 +71,9 @@ export function clearSessionCache(): void {
     "kelvarin.assistant.sessionKey",
     "kelvarin.assistant.sessionKeyProvider",
   )
-  try {
-    clearUserScopedKeys(window.localStorage)
-    removeByPrefix(window.localStorage, sessionKeyPrefixes)
-  } catch (error) {
-    console.warn("[sessionCleanup] Failed to clear local session cache:", error)
-  }
+  localStore.removeAll(USER_SCOPE, ...sessionKeyPrefixes)
+  if (isVSCodeWebview()) window.vscode?.postMessage({ type: "clearZoteroConfig" })
   firePageEvent("kelvarin:signed-out")
-}
-
-function removeByPrefix(storage: Storage, prefixes: readonly string[]): void {
-  for (const key of Object.keys(storage)) {
-    if (prefixes.some(prefix => key.startsWith(prefix))) storage.removeItem(key)
-  }
 }
 
 function currentUserId(): string {

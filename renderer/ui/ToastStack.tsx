@@ -1,4 +1,5 @@
 import { useRef } from "react"
+import { ErrorBoundary } from "./ErrorBoundary.tsx"
 import type { NoticeTone } from "./Notice.tsx"
 import { TextButton } from "./TextButton.tsx"
 import { ToastCard } from "./ToastCard.tsx"
@@ -29,21 +30,24 @@ export function ToastStack({
       className="pointer-events-none fixed z-[9500] flex w-80 flex-col gap-2"
     >
       {toasts.map(({ id, tone, title, message, actions = [] }) => (
-        <ToastCard key={id} tone={tone} title={title} onDismiss={() => onDismiss(id)}>
-          {message}
-          {actions.map(({ label, run }) => (
-            <TextButton
-              key={label}
-              className="block"
-              onClick={() => {
-                onDismiss(id)
-                run()
-              }}
-            >
-              {label}
-            </TextButton>
-          ))}
-        </ToastCard>
+        // A notice that cannot be drawn takes nothing else with it.
+        <ErrorBoundary key={id} onFailure={() => onDismiss(id)}>
+          <ToastCard tone={tone} title={title} onDismiss={() => onDismiss(id)}>
+            {message}
+            {actions.map(({ label, run }) => (
+              <TextButton
+                key={label}
+                className="block"
+                onClick={() => {
+                  onDismiss(id)
+                  run()
+                }}
+              >
+                {label}
+              </TextButton>
+            ))}
+          </ToastCard>
+        </ErrorBoundary>
       ))}
     </div>
   )

@@ -3,6 +3,7 @@ import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
 import { sameName } from "../../../protocol/ontologyFiles.ts"
 import { delay } from "../../core/delay.ts"
 import { isTrustedMessage } from "../../core/hostEnvironment.ts"
+import { wordsOf } from "../../core/readField.ts"
 import type { ProjectFile } from "../../files/projectFiles.ts"
 
 const LOOKUPS = 3
@@ -25,7 +26,11 @@ export function useLibraryHostMessages(library: LibraryHostMessages) {
   const handleLibraryHostMessage = useEffectEvent(
     async (message: HostToPageMessage, isShown: () => boolean) => {
       if (message.type === "importFailed" && message.projectId === projectId) {
-        library.onFailure(message.filename ?? "The file", message.error, message.isDuplicate === true)
+        library.onFailure(
+          message.filename ?? "The file",
+          wordsOf(message.error),
+          message.isDuplicate === true,
+        )
       }
       const stored = storedFileIn(message, projectId)
       if (!stored) return

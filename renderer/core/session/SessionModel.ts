@@ -16,6 +16,8 @@ interface SessionFields {
   readonly sessionExpiredMessage: string | null
   /** Set while the host may still hand over the token of the workspace that was just left. */
   readonly workspaceResetPending: boolean
+  /** Whether somebody has come through a form of this page, whatever its host may still answer. */
+  readonly hasSignedIn: boolean
   /** Counts the sign-outs, so that answers to the former user's requests can be told. */
   readonly signOuts: number
 }

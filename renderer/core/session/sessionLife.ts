@@ -1,7 +1,7 @@
 import { clear, createStore } from "idb-keyval"
 import { apiClient, MAINTENANCE_TEXT } from "../apiClient.ts"
 import { requestMaintenanceStatus, requestWorkspace } from "../authRequests.ts"
-import { decodeAuthToken, isTokenExpired } from "../authToken.ts"
+import { decodeAuthToken, isOlderToken, isTokenExpired } from "../authToken.ts"
 import { localStore } from "../browserStorage.ts"
 import { isDesktopApp, isHostBridged, isTrustedAuthMessage } from "../hostEnvironment.ts"
 import { readField, readText } from "../readField.ts"
@@ -37,6 +37,8 @@ export interface SessionLife {
 }
 
 const SESSION_CHECK_INTERVAL = 60_000
+/** A host that has not told by then who is signed in may never do. */
+const HOST_PATIENCE = 10_000
 const EXPIRED_TEXT = "Session expired. Please login again."
 
 /** How a session is found again, kept true and ended. */
@@ -72,6 +74,13 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
     })
   }
 
+  function signInFromBrowser(): void {
+    const token = localStore.get("authToken")
+    if (token && isTokenExpired(token)) localStore.remove("authToken")
+    else if (token) signInWithStoredToken(token)
+    set({ loading: false })
+  }
+
   function onUnauthorized(): void {
     if (isDesktopApp() || !get().user) return
     const token = localStore.get("authToken")
@@ -95,11 +104,16 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
     }
   }
 
+  let hasHostAnswered = false
   function onHostMessage(event: MessageEvent): void {
     if (!isTrustedAuthMessage(event)) return
     if (event.data?.type === "loggedOut") set(({ signOuts }) => ({ user: null, signOuts: signOuts + 1 }))
     if (event.data?.type !== "storedAuthToken") return
-    const token = readText(event.data, "token")
+    const isOvertaken = !hasHostAnswered && get().hasSignedIn
+    hasHostAnswered = true
+    if (isOvertaken) return
+    const [told, stored] = [readText(event.data, "token"), localStore.get("authToken")]
+    const token = told && stored && isOlderToken(told, stored) ? stored : told
     if (token && isTokenExpired(token)) signOut(true)
     else if (token) {
       localStore.set("authToken", token)
@@ -199,11 +213,7 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
 
     restoreSession() {
       if (isDesktopApp()) return set({ user: makeDesktopLocalUser(), loading: false })
-      if (isHostBridged()) return
-      const token = localStore.get("authToken")
-      if (token && isTokenExpired(token)) localStore.remove("authToken")
-      else if (token) signInWithStoredToken(token)
-      set({ loading: false })
+      if (!isHostBridged()) signInFromBrowser()
     },
 
     followServerAndHost() {
@@ -222,10 +232,12 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
       window.addEventListener("message", onHostMessage)
       window.addEventListener("storage", onStorage)
       if (isHostBridged()) window.vscode?.postMessage({ type: "requestAuthToken" })
+      const unanswered = setTimeout(() => get().loading && signInFromBrowser(), HOST_PATIENCE)
       const timer = setInterval(checkSession, SESSION_CHECK_INTERVAL)
       return () => {
         window.removeEventListener("message", onHostMessage)
         window.removeEventListener("storage", onStorage)
+        clearTimeout(unanswered)
         clearInterval(timer)
       }
     },

@@ -25,6 +25,11 @@ export interface SigningIn {
 
 /** How somebody comes to a session: by name and password, by a new account, or by a link in a mail. */
 export const signingIn: SessionOperations<SigningIn> = (set, get) => {
+  function enter(token: string): void {
+    adoptToken(token)
+    set({ hasSignedIn: true })
+  }
+
   function takeRole(role: { token: string; roles: readonly string[]; isAdmin: boolean }): void {
     const { user } = get()
     if (!user) return
@@ -63,7 +68,7 @@ export const signingIn: SessionOperations<SigningIn> = (set, get) => {
           await apiClient.request("POST /api/auth/login", { body: { username: usernameOrEmail, password } }),
         )
         if (!answer.token) throw new Error(answer.error ?? "No token received from server")
-        adoptToken(answer.token)
+        enter(answer.token)
         const user = userOf(answer.token, { email: answer.email, isAdmin: answer.isAdmin })
         if (await get().enterLastWorkspace(user)) return
         set({ user, sessionExpiredMessage: null })
@@ -90,7 +95,7 @@ export const signingIn: SessionOperations<SigningIn> = (set, get) => {
               answer.message ?? "Registration successful! Please check your email to verify your account.",
           }
         }
-        adoptToken(answer.token)
+        enter(answer.token)
         const user = userOf(answer.token, { email, isAdmin: answer.isAdmin }, { roles: answer.roles })
         set({ user: withoutWorkspace(user), sessionExpiredMessage: null })
         await settleRole(username, answer, user.workspaceId)
@@ -124,7 +129,7 @@ export const signingIn: SessionOperations<SigningIn> = (set, get) => {
         await apiClient.request("GET /api/auth/verify-email", { query: { token: verificationToken } }),
       )
       if (!answer.token) throw new Error(answer.error ?? "Verification failed - no token received")
-      adoptToken(answer.token)
+      enter(answer.token)
       const { username, email, roles, isAdmin } = answer
       const user = userOf(answer.token, { isAdmin }, { username, email, roles })
       set({ user, needsWorkspaceSelection: !user.workspaceId, sessionExpiredMessage: null })

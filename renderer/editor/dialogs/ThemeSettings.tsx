@@ -1,4 +1,4 @@
-import { ThemeSettingsDialog } from "../../core/ThemeSettingsDialog.tsx"
+import { ThemeSettingsDialog } from "../../dialogs/ThemeSettingsDialog.tsx"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 
 export const themeSettings: ScreenDialog = {

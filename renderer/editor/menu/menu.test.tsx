@@ -127,7 +127,7 @@ test("one export at a time, ended by its own answer", async () => {
   vi.stubGlobal("vscode", { postMessage: (message: object) => sent.push(message) })
   const success = vi.spyOn(notificationService, "success").mockImplementation(() => {})
   const error = vi.spyOn(notificationService, "error").mockImplementation(() => {})
-  vi.spyOn(notificationService, "info").mockImplementation(() => {})
+  const info = vi.spyOn(notificationService, "info").mockImplementation(() => {})
   const store = drawBar()
   const { exportOntology } = store.getState()
   const answer = (data: object) =>
@@ -137,6 +137,7 @@ test("one export at a time, ended by its own answer", async () => {
 
   const first = exportOntology("turtle", "ttl")
   await exportOntology("obo", "obo")
+  expect(info).toHaveBeenLastCalledWith("Export Waiting", expect.stringContaining("still running"))
   const { requestId = 0, filename } = sent.find(message => message.requestId) ?? {}
   expect([filename, sent.filter(message => message.requestId).length]).toEqual(["my.ontology.ttl", 1])
   answer({ type: "downloadOntologyComplete", requestId: requestId + 1 })

@@ -3,6 +3,7 @@ import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { ImportQueueStatus } from "../../../protocol/records.ts"
 import { isDesktopApp, isTrustedMessage } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import { wordsOf } from "../../core/readField.ts"
 import { humanizeImportMessage } from "../../files/importMessages.ts"
 import { copyFileName } from "../../files/projectFiles.ts"
 import type { EditorScreenStore } from "./createEditorScreenStore.ts"
@@ -78,14 +79,15 @@ const handlers: {
   importStatusUpdate: ({ status }, store) => takeImportStatus(status, store),
 
   importFailed({ projectId, error }, { getState, setState }) {
+    const reason = wordsOf(error)
     const { currentProjectId, parentProjectId } = getState()
     // A file that could not be stored in the project takes nothing from the one that is open.
     if (projectId === parentProjectId) setState(noImport)
     else if (!currentProjectId || isAwaited(getState(), projectId)) {
-      const message = humanizeImportMessage(error) || "Import failed"
+      const message = humanizeImportMessage(reason) || "Import failed"
       setState(model => importFailed(model, projectId, message))
     }
-    notificationService.error("Import Failed", `Failed to import ontology: ${error || "Unknown error"}`)
+    notificationService.error("Import Failed", `Failed to import ontology: ${reason || "Unknown error"}`)
   },
 
   importTimeout(_, { setState }) {

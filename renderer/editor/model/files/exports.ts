@@ -64,7 +64,8 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
     return {
       async exportOntology(format, extension) {
         const { currentProjectId: projectId, activeFileName, myFiles } = get()
-        if (!projectId || isHostBusy || isViewOnly(get())) return
+        if (!projectId || isViewOnly(get())) return
+        if (isHostBusy) return tellOfAnother()
         set({ exportingFormat: format })
         void checkRulesInExport(getBaseUrl(), projectId, format)
         const known = activeFileName || myFiles.find(file => file.id === projectId)?.filename
@@ -80,7 +81,8 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
 
       async downloadSource() {
         const { currentProjectId: projectId, codeViewFormat: format, isDownloadingSource } = get()
-        if (!projectId || isDownloadingSource) return
+        if (!projectId) return
+        if (isDownloadingSource) return tellOfAnother()
         void checkRulesInExport(getBaseUrl(), projectId, format)
         if (!window.vscode) {
           window.open(exportUrl(projectId, format), "_blank", "noopener")
@@ -109,6 +111,13 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
 export function exportUrl(pid: string, format: string): string {
   return (
     getBaseUrl() + requestAddress("GET /api/ontology/export/{pid}", { params: { pid }, query: { format } })
+  )
+}
+
+function tellOfAnother(): void {
+  notificationService.info(
+    "Export Waiting",
+    "The export before this one is still running. Try again when it is done.",
   )
 }
 

@@ -1,13 +1,14 @@
 import { Check, Monitor, Moon, Sun } from "lucide-react"
 import { useState } from "react"
+import { type ThemeMode, useTheme } from "../core/ThemeProvider.tsx"
+import { colorComponents, type ThemeColors, toHex } from "../core/themeColors.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { Tabs } from "../ui/Tabs.tsx"
-import { type ThemeMode, useTheme } from "./ThemeProvider.tsx"
-import { colorComponents, type ThemeColors, toHex } from "./themeColors.ts"
+import { SimpleConfirmDialog } from "./SimpleConfirmDialog.tsx"
 
 const modes = [
   { mode: "light", label: "Light", description: "Always use light theme", Icon: Sun },
@@ -127,12 +128,7 @@ function ModeChoice({
 
 function ColorsTab({ onClose }: { readonly onClose: () => void }) {
   const { theme, actualMode, updateColors, resetToDefault, resetAllColors } = useTheme()
-
-  function resetAll() {
-    if (!window.confirm("Reset all color customizations for both light and dark modes?")) return
-    resetAllColors()
-    onClose()
-  }
+  const [isAsking, setIsAsking] = useState(false)
 
   return (
     <>
@@ -178,9 +174,21 @@ function ColorsTab({ onClose }: { readonly onClose: () => void }) {
         Colors are saved separately for light and dark modes. The accent color is automatically adjusted for
         optimal visibility.
       </Notice>
-      <Button onClick={resetAll} className="self-start">
+      <Button onClick={() => setIsAsking(true)} className="self-start">
         Reset All Customizations (Light & Dark)
       </Button>
+      <SimpleConfirmDialog
+        isOpen={isAsking}
+        title="Reset All Customizations"
+        message="Reset all color customizations for both light and dark modes?"
+        confirmLabel="Reset All"
+        danger
+        onConfirm={() => {
+          resetAllColors()
+          onClose()
+        }}
+        onClose={() => setIsAsking(false)}
+      />
     </>
   )
 }

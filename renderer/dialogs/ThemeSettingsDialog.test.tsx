@@ -1,9 +1,9 @@
-import { act, fireEvent, render, screen } from "@testing-library/react"
+import { act, fireEvent, render, screen, within } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { afterEach, expect, test, vi } from "vitest"
-import { ThemeProvider } from "./ThemeProvider.tsx"
+import { ThemeProvider } from "../core/ThemeProvider.tsx"
+import { adjustColorForMode, colorComponents, textColorOn } from "../core/themeColors.ts"
 import { ThemeSettingsDialog } from "./ThemeSettingsDialog.tsx"
-import { adjustColorForMode, colorComponents, textColorOn } from "./themeColors.ts"
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -42,8 +42,13 @@ test("a colour belongs to the mode that it was chosen in", async () => {
   expect(localStorage.getItem("kelvarin-theme-light-colors")).not.toBeNull()
 
   fireEvent.change(accentPicker(), { target: { value: "#ff8800" } })
-  vi.stubGlobal("confirm", () => true)
-  await userEvent.click(screen.getByRole("button", { name: /^Reset All/ }))
+  const resetAll = (answer: string) =>
+    userEvent
+      .click(screen.getByRole("button", { name: /^Reset All Customizations/ }))
+      .then(() => userEvent.click(within(screen.getByRole("alertdialog")).getByText(answer)))
+  await resetAll("Cancel")
+  expect(accent()).toBe("#ff8800")
+  await resetAll("Reset All")
   expect(accent()).toBe(darkAccent)
   expect(localStorage.getItem("kelvarin-theme-light-colors")).toBeNull()
 })
