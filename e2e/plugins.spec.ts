@@ -44,8 +44,9 @@ test("plugins answer in their tabs; a query sees the edit of a moment ago", asyn
   await expect(page.getByText("Classes that can have members")).toBeVisible()
 
   // What this copy does not carry says so and leaves the others alone.
-  await page.getByRole("button", { name: "All tabs" }).click()
-  await page.getByRole("menuitemcheckbox", { name: "Graph" }).click()
+  await expect(page.getByRole("tab", { name: "Graph" })).toBeHidden()
+  await page.getByRole("button", { name: "Window" }).click()
+  await page.getByRole("menuitem", { name: "Graph" }).click()
   await expect(page.getByText("Plugin not available")).toBeVisible()
 })
 

@@ -1,8 +1,9 @@
-import { Agent, request } from "node:http"
-import { expect, test } from "vitest"
+import { Agent, createServer, request } from "node:http"
+import { expect, onTestFinished, test } from "vitest"
 import { SharedRoom } from "../SharedRoom.ts"
 import { tokenFor } from "../testPeople.ts"
 import { webServer } from "../testWebServer.ts"
+import { giveUpLater } from "./readBody.ts"
 
 test("a request that is too long is refused, and the next one on its connection is heard", async () => {
   const { port } = await webServer({ ann: "OWNER" })
@@ -39,6 +40,17 @@ test("a long text that is announced and never sent takes nothing from the others
   const text = { fileName: "x".repeat(2 * megabyte) }
   expect((await as("bob", "POST", "/api/ontology/upload/notes", text)).status).toBe(400)
   for (const sending of announced) sending.destroy()
+})
+
+test("a request that hardly gets on is cut off", async () => {
+  const server = createServer(request => giveUpLater(request, { after: 50, unlessBytes: 1000 }))
+  await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
+  onTestFinished(() => void server.close())
+  const { port } = Object(server.address())
+  const sending = request({ port, host: "127.0.0.1", method: "POST" })
+  const trickle = setInterval(() => sending.write("x"), 5)
+  await new Promise(resolve => sending.once("error", resolve))
+  clearInterval(trickle)
 })
 
 test("one account takes a part of the room, long texts leave some to short ones, and what is answered frees its own", () => {

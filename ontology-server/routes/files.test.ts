@@ -171,8 +171,9 @@ test("all workspaces of an account together keep no more than its limit", async 
   const { projectId } = created.body.project
   const files = `/api/projects/${projectId}/files`
   const add = (name: string) => server.as("olga", "POST", files, uploadForm(name, "# ".repeat(30)))
-  const added = await add("a.ttl")
-  expect(added.status).toBe(200)
+  const together = await Promise.all(["a.ttl", "c.ttl", "d.ttl"].map(add))
+  expect(together.map(({ status }) => status).toSorted()).toEqual([200, 413, 413])
+  const added = together.find(({ status }) => status === 200)!
   const refused = { status: 413, body: { error: /limit/ } }
   expect(await add("b.ttl")).toMatchObject(refused)
   const { workspace } = (await server.as("olga", "POST", "/api/workspaces", { name: "Other" })).body

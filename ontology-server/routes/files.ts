@@ -4,7 +4,7 @@ import { receiveFile, takeOntologyFile } from "../http/takeOntologyFile.ts"
 import type { Services } from "../Services.ts"
 import { lastSegment, typedFileName } from "../store/names.ts"
 import { fileNamed } from "../store/ProjectStore.ts"
-import { gigabyte, refuseWithoutRoom, sizeOf, storedBytes } from "../store/storedBytes.ts"
+import { gigabyte, sizeOf, storedBytes, storeWithinLimit } from "../store/storedBytes.ts"
 import { storePlainOntology } from "./uploads.ts"
 
 export function fileRoutes(router: Router, services: Services): void {
@@ -51,8 +51,9 @@ export function fileRoutes(router: Router, services: Services): void {
       if (isPlain) return storePlainOntology(services, params.projectId, user, receive)
       const { record } = access.require(project, user, "upload")
       return takeOntologyFile(projects, receive, async (received, name) => {
-        await refuseWithoutRoom(services, services.web?.storageLimit, record, received)
-        const file = await projects.addFile(params.projectId, received, name, user)
+        const file = await storeWithinLimit(services, services.web?.storageLimit, record, received, () =>
+          projects.addFile(params.projectId, received, name, user),
+        )
         return { fileId: file.id, filename: file.name }
       })
     },

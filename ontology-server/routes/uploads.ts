@@ -10,7 +10,7 @@ import { ChunkedUploads } from "../store/ChunkedUploads.ts"
 import { newId } from "../store/ids.ts"
 import { lastSegment } from "../store/names.ts"
 import type { Project } from "../store/Project.ts"
-import { refuseWithoutRoom } from "../store/storedBytes.ts"
+import { storeWithinLimit } from "../store/storedBytes.ts"
 import type { User } from "../store/User.ts"
 
 const largestPiece = 20_971_520
@@ -87,12 +87,13 @@ export function uploadRoutes(router: Router, services: Services): void {
  * and begins to read it.
  */
 export async function storePlainOntology(
-  { projects, memberships, imports, ontologies, release, web }: Services,
+  services: Services,
   id: string,
   user: User,
   receive: (path: string) => Promise<string>,
   { replace = false, uploadKey }: { readonly replace?: boolean; readonly uploadKey?: string } = {},
 ): Promise<{ projectId: string; fileId: string; filename: string }> {
+  const { projects, imports, ontologies, release, web } = services
   return takeOntologyFile(projects, receive, async (received, name) => {
     const holder = projects.projectOf(id)
     const isOwn = holder?.record.plainId === id && holder.record.ownerId === user.id
@@ -105,24 +106,27 @@ export async function storePlainOntology(
         filename: former.name,
       })
     const owned = { workspaceId: "", ownerId: user.id }
-    await refuseWithoutRoom({ projects, memberships }, web?.storageLimit, owned, received)
-    const isFree = !id.includes("--") && (!holder || isOwn)
-    const plainId = isFree ? id : `${id.replaceAll("-", "")}${newId(6)}`
-    const { record } = isOwn
-      ? holder
-      : await projects.create({
-          workspaceId: "",
-          plainId,
-          name,
-          description: "",
-          ownerId: user.id,
-          visibility: "PRIVATE",
-          members: [{ userId: user.id, username: user.name, email: user.email, role: "OWNER" }],
-        })
-    const file = await projects.addFile(record.id, received, name, user, {
-      uploadKey,
-      ...(former && { replaces: former.id, release }),
-    })
+    const store = async () => {
+      const isFree = !id.includes("--") && (!holder || isOwn)
+      const plainId = isFree ? id : `${id.replaceAll("-", "")}${newId(6)}`
+      const { record } = isOwn
+        ? holder
+        : await projects.create({
+            workspaceId: "",
+            plainId,
+            name,
+            description: "",
+            ownerId: user.id,
+            visibility: "PRIVATE",
+            members: [{ userId: user.id, username: user.name, email: user.email, role: "OWNER" }],
+          })
+      const file = await projects.addFile(record.id, received, name, user, {
+        uploadKey,
+        ...(former && { replaces: former.id, release }),
+      })
+      return { plainId, file }
+    }
+    const { plainId, file } = await storeWithinLimit(services, web?.storageLimit, owned, received, store)
     const stored = projects.find(plainId)
     if (stored) await imports.announce(stored)
     ontologies.open(plainId).catch(() => {}) // The import's record says why.

@@ -2,6 +2,7 @@ import { stat } from "node:fs/promises"
 import { Refusal } from "../Refusal.ts"
 import type { FileRecord, Memberships, Project } from "./Project.ts"
 import type { IncomingFile, ProjectStore } from "./ProjectStore.ts"
+import { Turns } from "./Turns.ts"
 
 export const gigabyte = 1024 ** 3
 
@@ -23,25 +24,58 @@ export async function sizeOf(projects: ProjectStore, project: Project, file: Fil
   return stored ? (await stat(stored.path).catch(() => ({ size: 0 }))).size : 0
 }
 
-/** Refuses a file, or so many more bytes in one, when all that the workspace's owner owns, or somebody without one, would take too much. */
+interface Stored {
+  readonly projects: ProjectStore
+  readonly memberships: Memberships
+}
+
+type Owned = Pick<Project["record"], "workspaceId" | "ownerId">
+
+/** Whose storage a project takes: that of its workspace's owner, or without a workspace of its own one. */
+function holderOf({ memberships }: Stored, { workspaceId, ownerId }: Owned) {
+  const owner = memberships.members(workspaceId).find(({ role }) => role === "OWNER")?.user
+  return {
+    id: owner?.id ?? ownerId,
+    whose: owner ? `all workspaces of ${owner.name}` : "all your ontologies",
+  }
+}
+
+/** Refuses so many more bytes in a project when everything that its holder has would take too much. */
 export async function refuseWithoutRoom(
-  { projects, memberships }: { readonly projects: ProjectStore; readonly memberships: Memberships },
+  stored: Stored,
   limit: number | undefined,
-  { workspaceId, ownerId }: Pick<Project["record"], "workspaceId" | "ownerId">,
+  project: Owned,
   incoming: Pick<IncomingFile, "path"> | number,
 ): Promise<void> {
   if (limit === undefined) return
   const size = typeof incoming === "number" ? incoming : (await stat(incoming.path)).size
-  const owner = memberships.members(workspaceId).find(({ role }) => role === "OWNER")?.user
-  const id = owner?.id ?? ownerId
-  const used = await storedBytes(projects, ({ record }) =>
-    record.workspaceId === ""
-      ? record.ownerId === id
-      : memberships.roleIn(record.workspaceId, id) === "OWNER",
+  const { id, whose } = holderOf(stored, project)
+  const used = await storedBytes(stored.projects, ({ record: { workspaceId, ownerId } }) =>
+    workspaceId === "" ? ownerId === id : stored.memberships.roleIn(workspaceId, id) === "OWNER",
   )
   if (used + size > limit)
     throw new Refusal(
       "tooLarge",
-      `This would exceed the limit of ${limit / gigabyte} GB: ${owner ? `all workspaces of ${owner.name}` : "all your ontologies"} together take ${(used / gigabyte).toFixed(1)} GB. Delete files that you no longer need, or ask your administrator.`,
+      `This would exceed the limit of ${limit / gigabyte} GB: ${whose} together take ${(used / gigabyte).toFixed(1)} GB. Delete files that you no longer need, or ask your administrator.`,
     )
+}
+
+const storing = new Map<string, Turns>()
+
+/** Stores a file if there is room: one of a holder's after the other, as files that come together would all find the same room. */
+export async function storeWithinLimit<Result>(
+  stored: Stored,
+  limit: number | undefined,
+  project: Owned,
+  incoming: IncomingFile,
+  store: () => Promise<Result>,
+): Promise<Result> {
+  if (limit === undefined) return store()
+  const { id } = holderOf(stored, project)
+  const turns = storing.get(id) ?? new Turns()
+  storing.set(id, turns)
+  return turns.run(async () => {
+    await refuseWithoutRoom(stored, limit, project, incoming)
+    return store()
+  })
 }

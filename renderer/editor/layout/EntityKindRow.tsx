@@ -17,7 +17,8 @@ export function EntityKindRow() {
   return (
     <nav
       aria-label="Kinds of entities"
-      className="flex shrink-0 gap-1 overflow-x-auto border-b [scrollbar-width:none] border-line bg-surface px-2 py-1"
+      // Labels for readers lie in it alone, else they would make the page wider.
+      className="relative flex shrink-0 gap-1 overflow-x-auto border-b [scrollbar-width:none] border-line bg-surface px-2 py-1"
     >
       {Array.from({ length: badges.length / 3 }, (_, index) => {
         const [id, count, isLoading] = badges.slice(index * 3) as [EntityKind, number, boolean]

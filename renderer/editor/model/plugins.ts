@@ -26,8 +26,10 @@ interface PluginGroup {
     installPluginTab(id: string, version?: string): Promise<void>
     loadPluginTab(id: string): Promise<void>
     uninstallPluginTab(id: string): Promise<void>
-    /** Gives every installed plugin its tab and loads it. */
+    /** Gives every installed plugin its tab and loads it. What the server lacks does not count as installed. */
     autoLoadInstalledPlugins(): Promise<void>
+    /** Turns to a plugin's tab, also when it can only say that the plugin is not there. */
+    showPluginTab(id: BuiltInPluginId): void
     /** Turns to the change assistant, and there to one of its own tabs. */
     showChangeAssistantTab(tab: string): void
   }
@@ -63,7 +65,8 @@ export const pluginGroup: ScreenGroup<PluginGroup> = {
         return missing.length > 0 ? { visibleTabs: [...visibleTabs, ...(missing as readonly string[])] } : {}
       })
     const readInstalled = () => {
-      const ids = pluginLoader.getInstalledPlugins().map(({ id }) => id)
+      const installed = pluginLoader.getInstalledPlugins().filter(({ isMissing }) => !isMissing)
+      const ids = installed.map(({ id }) => id)
       set({ installedPlugins: new Set(ids) })
       return ids
     }
@@ -141,10 +144,8 @@ export const pluginGroup: ScreenGroup<PluginGroup> = {
       async autoLoadInstalledPlugins() {
         if (pluginLoader.getInstalledPlugins().length === 0) pluginLoader.loadFromStorage()
         pluginLoader.ensureDefaultBuiltInPlugins()
-        const ids = readInstalled()
-        showTabs(ids)
         await Promise.all(
-          ids.map(async id => {
+          readInstalled().map(async id => {
             if (!get().pluginLoadStates[id]) setState(id, { loading: true })
             const component = await pluginLoader.loadPlugin(id)
             // The loader says why one is not there.
@@ -152,11 +153,19 @@ export const pluginGroup: ScreenGroup<PluginGroup> = {
             setState(id, outcomeOf(id))
           }),
         )
+        // Which of them the server has is known only now.
+        showTabs(readInstalled())
         console.log("[Dashboard] All plugins loaded in parallel")
       },
 
+      showPluginTab(id) {
+        showTabs([id])
+        set({ activeEditorTab: builtInPlugins[id].tab })
+      },
+
       showChangeAssistantTab(tab) {
-        set({ activeEditorTab: builtInPlugins["change-assistant"].tab, changeAssistantTab: tab })
+        get().showPluginTab("change-assistant")
+        set({ changeAssistantTab: tab })
         firePageEvent("change-assistant:show-tab", { tab })
       },
     }
