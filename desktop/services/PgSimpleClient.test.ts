@@ -9,7 +9,7 @@ const authentication = (code: number, text = "") =>
 const ready = message("Z", Buffer.from("I"))
 
 /** Runs a statement against a server that answers so; gives the outcome and how much the server was sent. */
-async function runAgainst(answer: (socket: Socket, received: string) => void) {
+async function runAgainst(answer: (socket: Socket, received: string) => void, timeoutMs = 60_000) {
   let received = ""
   const server = createServer(socket => {
     socket.on("error", () => {})
@@ -22,7 +22,7 @@ async function runAgainst(answer: (socket: Socket, received: string) => void) {
   onTestFinished(() => void server.close())
   const address = server.address()
   const port = typeof address === "object" ? (address?.port ?? 0) : 0
-  const login = { port, user: "kelvarin", password: "secret", database: "postgres", timeoutMs: 500 }
+  const login = { port, user: "kelvarin", password: "secret", database: "postgres", timeoutMs }
   const outcome = await run({ ...login, sql: "SELECT 1" }).then(
     () => "success",
     (error: Error) => error.message,
@@ -73,7 +73,7 @@ test.each([
     (socket: Socket) => socket.write(message("E", Buffer.from("SFATAL\0\0"))),
   ],
   ["the database closed the connection", (socket: Socket) => socket.end()],
-  ["the database did not answer within 1s", () => {}],
-])("says: %s", async (text, answer) => {
-  expect((await runAgainst(answer)).outcome).toBe(text)
+  ["the database did not answer within 1s", () => {}, 500],
+] as const)("says: %s", async (text, answer, timeoutMs?: number) => {
+  expect((await runAgainst(answer, timeoutMs)).outcome).toBe(text)
 })

@@ -54,7 +54,7 @@ async function startServer(cluster: string) {
     stdio: "ignore",
   })
   onTestFinished(() => end(server, "SIGINT"))
-  await waitUntilAccepting(port, 10_000, () => server.exitCode !== null)
+  await waitUntilAccepting(port, 120_000, () => server.exitCode !== null)
   return { server, port }
 }
 

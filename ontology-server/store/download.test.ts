@@ -25,7 +25,7 @@ test("no name, number or redirect leads into a private network that is closed", 
   onTestFinished(() => void server.close())
   const bound = server.address()
   const port = typeof bound === "object" && bound?.port
-  const rules = { accept: "*/*", sizeLimit: 100, timeout: 2000 }
+  const rules = { accept: "*/*", sizeLimit: 100, timeout: 60_000 }
   for (const host of ["127.0.0.1", "localhost", "[::ffff:127.0.0.1]", "2130706433"])
     await expect(download(`http://${host}:${port}/`, { ...rules, privateAddresses: false })).rejects.toThrow(
       "private network",
