@@ -44,6 +44,8 @@ test("in a code editor one signs in, edits, asks a plugin and the assistant, and
     await page.getByPlaceholder("Enter your password").fill(password)
     await button(page, "Sign In").click()
     await page.getByText("Lab", { exact: true }).click()
+    // In such a frame the browser refuses the system's own picker.
+    await Promise.all([window.waitForEvent("filechooser"), button(page, "Browse…").click()])
     await button(page, "Menu").click()
     await button(page, "menu.ttl").click()
     await button(page, "Open").click()
