@@ -32,6 +32,8 @@ function textOf(open: NamedOntology, reasoner: string, shortfall: Shortfall): st
   switch (shortfall.reason) {
     case "leftOut":
       return leftOutText(open, shortfall.axioms, shortfall.remedy, reasoner)
+    case "ignored":
+      return leftOutText(open, shortfall.axioms, undefined, "Every reasoner")
     case "importsMissing":
       return missingImportsText(shortfall.imports)
     case "statedOnly":
@@ -39,7 +41,7 @@ function textOf(open: NamedOntology, reasoner: string, shortfall: Shortfall): st
     case "notAllAsked":
       return "To ask Konclude about everything would have taken too long."
     case "queryNotUnderstood":
-      return `A part of this expression was left out.${remedies.Konclude}`
+      return `A part of this expression was left out.${shortfall.remedy ? remedies[shortfall.remedy] : ""}`
     case "failed":
       return shortfall.text
   }

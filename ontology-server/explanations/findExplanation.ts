@@ -1,6 +1,7 @@
 import type { OwlAxiom } from "../owl/axioms.ts"
 import { decide, entails, outside } from "../reasoning/entails.ts"
 import { isKnownToKonclude } from "../reasoning/konclude/Konclude.ts"
+import { beyondAll } from "../reasoning/rules/Knowledge.ts"
 import type { Explanation, Question } from "./explain.ts"
 import { type Follows, findJustifications, type Justification, minimalPart } from "./findJustifications.ts"
 import { laconic } from "./laconic.ts"
@@ -34,10 +35,12 @@ export async function findExplanation(
   const justifications: Justification[] = []
   for (const justification of found)
     justifications.push(isLaconic ? await laconic(justification, follows) : justification)
+  const isUnread = (axiom: OwlAxiom) =>
+    beyondAll.has(axiom.type) || (isUnsure && !(askKonclude && isKnownToKonclude(axiom)))
   return {
     justifications: isLaconic ? different(justifications) : justifications,
     isLate,
-    leftOut: isUnsure ? outside(module).filter(axiom => !askKonclude || !isKnownToKonclude(axiom)) : [],
+    leftOut: outside(module).filter(isUnread),
   }
 }
 

@@ -8,7 +8,7 @@ import type { OpenOntology } from "../store/OpenOntology.ts"
 import { inSlices } from "../timeSlices.ts"
 import { findMissing } from "./konclude/findMissing.ts"
 import { Inquiry } from "./konclude/Inquiry.ts"
-import { type Konclude, KoncludeError } from "./konclude/Konclude.ts"
+import { isKnownToKonclude, type Konclude, KoncludeError } from "./konclude/Konclude.ts"
 import { openEqualities, openStatements } from "./konclude/openStatements.ts"
 import { placeWithKonclude } from "./konclude/placeWithKonclude.ts"
 import { unknownToKonclude } from "./konclude/unknownToKonclude.ts"
@@ -42,14 +42,16 @@ export type Shortfall =
   | {
       readonly reason: "leftOut"
       readonly axioms: readonly OwlAxiom[]
-      readonly remedy?: "HermiT" | "Konclude"
+      readonly remedy?: "HermiT" | "Konclude" | undefined
     }
+  /** Axioms that no reasoner takes in. */
+  | { readonly reason: "ignored"; readonly axioms: readonly OwlAxiom[] }
   | { readonly reason: "importsMissing"; readonly imports: readonly Iri[] }
   | { readonly reason: "statedOnly" }
   /** Konclude has not answered everything. */
   | { readonly reason: "notAllAsked" }
   /** The question itself has a part that the engine cannot take in. */
-  | { readonly reason: "queryNotUnderstood" }
+  | { readonly reason: "queryNotUnderstood"; readonly remedy?: "Konclude" | undefined }
   | { readonly reason: "failed"; readonly text: string }
 
 export interface Reasoned {
@@ -166,7 +168,7 @@ export class ReasonedOntology {
     const canAsk = konclude !== undefined && conclusions.classes.size < manyClasses
     const enough = canAsk ? AbortSignal.timeout(longestQuery) : undefined
     const isPossible = await this.#askMind(engine => engine.isPossible({ signal, enough }))
-    if (isPossible !== undefined) return verdict(isPossible, isPossible ? this.#missingImports : [])
+    if (isPossible !== undefined) return verdict(isPossible, isPossible ? this.#unread(conclusions) : [])
     if (!konclude) {
       const all = await this.#reason(effort, signal)
       return verdict(all.conclusions.isConsistent, all.shortfalls)
@@ -179,7 +181,7 @@ export class ReasonedOntology {
       gaps = failure(error, outside)
     }
     const isSure = gaps.length === 0 || (await this.#imagineWorlds(signal)).length > 0
-    return verdict(true, [...this.#missingImports, ...(isSure ? [] : gaps)])
+    return verdict(true, [...this.#unread(conclusions), ...(isSure ? [] : gaps)])
   }
 
   async #reason(effort: Effort, signal: AbortSignal, enough?: AbortSignal): Promise<Reasoned> {
@@ -193,7 +195,7 @@ export class ReasonedOntology {
     const reasoned = {
       conclusions,
       // No axiom that was left out makes good again what contradicts itself.
-      shortfalls: conclusions.isConsistent ? [...this.#missingImports, ...shortfalls] : [],
+      shortfalls: conclusions.isConsistent ? [...this.#unread(conclusions), ...shortfalls] : [],
       durationMs: Math.round(performance.now() - start),
     }
     this.#forgetOld()
@@ -207,9 +209,9 @@ export class ReasonedOntology {
       case "stated":
         return this.#followStated(signal)
       case "engine":
-        return this.#askEngine(signal, "HermiT")
+        return this.#followRules(signal)
       case "cases":
-        return this.#askEngine(signal, "Konclude", enough)
+        return this.#tryCases(signal, enough)
       case "complete":
         return this.#complete(signal)
     }
@@ -225,9 +227,19 @@ export class ReasonedOntology {
     }
   }
 
-  async #askEngine(signal: AbortSignal, remedy: "HermiT" | "Konclude", enough?: AbortSignal): Promise<Found> {
-    const conclusions = await this.#classify(signal, { withCases: remedy === "Konclude", enough })
-    return { conclusions, shortfalls: leftOut(conclusions.outside, remedy) }
+  async #followRules(signal: AbortSignal): Promise<Found> {
+    const conclusions = await this.#classify(signal, {})
+    return { conclusions, shortfalls: leftOut(conclusions.outside, "HermiT") }
+  }
+
+  async #tryCases(signal: AbortSignal, enough: AbortSignal | undefined): Promise<Found> {
+    const conclusions = await this.#classify(signal, { withCases: true, enough })
+    return { conclusions, shortfalls: this.#leftOutOfCases(conclusions) }
+  }
+
+  #leftOutOfCases({ outside }: Conclusions): Shortfall[] {
+    const canHelp = !this.#tools.konclude && outside.some(isKnownToKonclude)
+    return leftOut(outside, canHelp ? "Konclude" : undefined)
   }
 
   async #complete(signal: AbortSignal): Promise<Found> {
@@ -261,7 +273,7 @@ export class ReasonedOntology {
         conclusions: confirmed.length === 0 ? conclusions : await this.#classify(signal, { confirmed }),
         shortfalls: [],
       }
-    if (!konclude) return { conclusions, shortfalls: leftOut(conclusions.outside, "Konclude") }
+    if (!konclude) return { conclusions, shortfalls: this.#leftOutOfCases(conclusions) }
     const worlds = await imagined
     try {
       const inquiry = new Inquiry(this.#axioms, konclude, { signal })
@@ -373,7 +385,7 @@ export class ReasonedOntology {
     if (!konclude)
       return answer.isComplete
         ? { conclusions: current, answer, shortfalls }
-        : withGap({ reason: "queryNotUnderstood" })
+        : withGap({ reason: "queryNotUnderstood", remedy: "Konclude" })
     try {
       const inquiry = new Inquiry(this.#axioms, konclude, { signal })
       const better = await placeWithKonclude(current, answer, expression, inquiry)
@@ -450,9 +462,13 @@ export class ReasonedOntology {
     }
   }
 
-  get #missingImports(): Shortfall[] {
+  /** What counts for none of the reasoners. */
+  #unread({ ignored }: Conclusions): Shortfall[] {
     const { missingImports: imports } = this.#open
-    return imports.length > 0 ? [{ reason: "importsMissing", imports }] : []
+    return [
+      ...(imports.length > 0 ? [{ reason: "importsMissing", imports } as const] : []),
+      ...(ignored.length > 0 ? [{ reason: "ignored", axioms: ignored } as const] : []),
+    ]
   }
 
   #forgetOld(): void {
@@ -499,7 +515,7 @@ function numberOf(ontology: Ontology): number {
 }
 
 function leftOut(axioms: readonly OwlAxiom[], remedy?: "HermiT" | "Konclude"): Shortfall[] {
-  return axioms.length === 0 ? [] : [{ reason: "leftOut", axioms, ...(remedy && { remedy }) }]
+  return axioms.length === 0 ? [] : [{ reason: "leftOut", axioms, remedy }]
 }
 
 /** What is missing when Konclude gave no answer. */

@@ -172,6 +172,7 @@ export class Reasoner implements Classified {
       ...(isConsistent ? this.#describe() : new Reasoner([]).conclusions),
       isConsistent,
       outside: this.#outside().slice(0, mostOutside),
+      ignored: this.#knowledge.ignored.slice(0, mostOutside),
     }
   }
 
@@ -198,7 +199,7 @@ export class Reasoner implements Classified {
     this.#saturation.run()
   }
 
-  #describe(): Omit<PackedConclusions, "isConsistent" | "outside"> {
+  #describe(): Omit<PackedConclusions, "isConsistent" | "outside" | "ignored"> {
     const { concepts } = this.#knowledge
     this.#suppose(this.classes.concepts)
     this.order = orderOf(this.classes, concept => this.heldBy(concept))

@@ -1,6 +1,6 @@
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { expect, onTestFinished, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { Ontology } from "../owl/Ontology.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { owl } from "../owl/vocabulary.ts"
@@ -95,6 +95,22 @@ test("a query after one that was broken off names the right classes, even if the
   const { conclusions, answer } = await reasoned.place(both, new AbortController().signal)
   const above = [...answer!.directSuperclasses].flatMap(group => conclusions.classes.members(group))
   expect(above.sort()).toEqual(both.operands)
+  mind.engine?.close()
+})
+
+test("what no reasoner takes in is named, and nobody thinks about it", async () => {
+  const rule = "DLSafeRule(Body(ClassAtom(:Cat Variable(<urn:x>))) Head(ClassAtom(:Pet Variable(<urn:x>))))"
+  const circle = "SubObjectPropertyOf(ObjectPropertyChain(:r :s :r) :r)"
+  const ontology = Ontology.of(axiomsIn(`SubClassOf(:Cat :Pet) ${rule} ${circle}`))
+  const mind: SharedMind = {}
+  const newEngine = vi.fn(() => new OwnEngine())
+  const tools = { newEngine, konclude: new Konclude("no such program") }
+  const reasoned = new ReasonedOntology({ ontology, imports: [], missingImports: [] }, tools, mind)
+  const { shortfalls } = await reasoned.reason("HERMIT", new AbortController().signal)
+  expect(shortfalls).toMatchObject([
+    { reason: "ignored", axioms: [{ type: "Rule" }, { type: "SubPropertyChainOf" }] },
+  ])
+  expect(newEngine).toHaveBeenCalledOnce()
   mind.engine?.close()
 })
 

@@ -18,6 +18,8 @@ export interface Conclusions {
    * there are none, and true in any case.
    */
   readonly outside: readonly OwlAxiom[]
+  /** Stated axioms that no engine takes in, as if nobody had stated them; the first thousand. */
+  readonly ignored: readonly OwlAxiom[]
 }
 
 /** What follows from an ontology, in shared memory. */
@@ -28,6 +30,7 @@ export interface PackedConclusions {
   readonly dataProperties: PackedTaxonomy
   readonly individuals: PackedIndividuals
   readonly outside: readonly OwlAxiom[]
+  readonly ignored: readonly OwlAxiom[]
 }
 
 export interface QueryAnswer {

@@ -68,7 +68,8 @@ export function canDecide(statement: OwlAxiom): boolean {
 
 /** Axioms of which the engine cannot take in everything. What it says is complete when there are none. */
 export function outside(axioms: Iterable<OwlAxiom>): readonly OwlAxiom[] {
-  return Knowledge.of(axioms).outside
+  const { outside, ignored } = Knowledge.of(axioms)
+  return [...outside, ...ignored]
 }
 
 function isTrue({ example, wanted }: Question, { concepts }: Knowledge): boolean {

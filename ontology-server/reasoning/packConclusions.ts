@@ -11,6 +11,7 @@ export function packConclusions(conclusions: Conclusions): PackedConclusions {
     dataProperties: conclusions.dataProperties.packed,
     individuals: conclusions.individuals.packed,
     outside: conclusions.outside,
+    ignored: conclusions.ignored,
   }
 }
 
@@ -22,5 +23,6 @@ export function unpackConclusions(packed: PackedConclusions): Conclusions {
     dataProperties: new Taxonomy(packed.dataProperties),
     individuals: new Individuals(packed.individuals),
     outside: packed.outside,
+    ignored: packed.ignored,
   }
 }

@@ -174,9 +174,8 @@ async function writeQuestions(path: string, axioms: Iterable<OwlAxiom>, signal: 
       else for (const each of withPlainLimits(written)) lines.push(lineOf(each))
       if (lines.length >= writtenAtOnce) await flush()
     }
-    const { outside } = new Knowledge(ofProperties)
-    for (const axiom of ofProperties)
-      if (isKnownToKonclude(axiom) || !outside.includes(axiom)) lines.push(lineOf(axiom))
+    const ignored = new Set(new Knowledge(ofProperties).ignored)
+    for (const axiom of ofProperties) if (!ignored.has(axiom)) lines.push(lineOf(axiom))
     lines.push(")\n")
     await flush()
   } finally {

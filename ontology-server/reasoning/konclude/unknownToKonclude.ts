@@ -1,5 +1,6 @@
 import type { Iri, OwlAxiom } from "../../owl/axioms.ts"
 import { namesIn } from "../namesIn.ts"
+import { beyondAll } from "../rules/Knowledge.ts"
 import { isKnownToKonclude } from "./Konclude.ts"
 
 /** Says of data properties what no value can contradict by itself. */
@@ -29,8 +30,8 @@ export function unknownToKonclude(outside: readonly OwlAxiom[], stated: Iterable
     if (axiom.type === "SubDataPropertyOf" || axiom.type === "EquivalentDataProperties")
       hierarchy.push(namesIn(axiom))
     if (!plain.has(axiom.type)) for (const name of namesIn(axiom)) restricted.add(name)
-    // It is told of the chains that our engine knows.
-    if (axiom.type === "SubPropertyChainOf" || isKnownToKonclude(axiom)) continue
+    // It is told of the chains that our engine knows. The rest of these nobody takes in, which is said anyway.
+    if (beyondAll.has(axiom.type) || isKnownToKonclude(axiom)) continue
     if (axiom.type === "DataPropertyAssertion" || axiom.type === "DataPropertyRange") values.push(axiom)
     else add(axiom)
   }

@@ -28,6 +28,9 @@ const aboutLimits: ReadonlySet<AxiomType> = new Set([
   "HasKey",
 ])
 
+/** No engine takes these in as soon as ours does not: rules in SWRL, and chains that run in circles. */
+export const beyondAll: ReadonlySet<AxiomType> = new Set(["Rule", "SubPropertyChainOf"])
+
 /** Whether an axiom is taken in, and taken back, without a change in what properties mean. */
 export function isAboutClasses({ type }: OwlAxiom): boolean {
   return !aboutProperties.has(type) && !aboutLimits.has(type)
@@ -39,18 +42,20 @@ export class Knowledge {
   readonly expressions: Expressions
   /** Axioms of which the rules say nothing, or only a part. */
   readonly outside: OwlAxiom[] = []
+  /** Those of them that nobody else understands either, so that there is nothing to find out. */
+  readonly ignored: OwlAxiom[] = []
 
   /** Axioms about how properties lie to each other come first: all others are taken in by what links add up to. */
   constructor(axioms: Iterable<OwlAxiom> = [], Reader: typeof Expressions = Expressions) {
     this.expressions = new Reader(this.concepts)
     const chains: AxiomOf<"SubPropertyChainOf">[] = []
     for (const axiom of axioms) {
-      if (!(this.#relate(axiom) ?? this.#state(axiom))) this.outside.push(axiom)
+      if (!(this.#relate(axiom) ?? this.#state(axiom))) this.#leaveOut(axiom)
       else if (axiom.type === "SubPropertyChainOf") chains.push(axiom)
     }
     const { properties } = this.concepts
     for (const axiom of chains)
-      if (properties.paths(properties.numberOf(axiom.superProperty)).isCircular) this.outside.push(axiom)
+      if (properties.paths(properties.numberOf(axiom.superProperty)).isCircular) this.#leaveOut(axiom)
   }
 
   /** The same for axioms in any order. */
@@ -76,12 +81,19 @@ export class Knowledge {
     for (const axiom of removed) {
       this.#state(axiom)
       const text = JSON.stringify(axiom)
-      const place = this.outside.findIndex(other => JSON.stringify(other) === text)
-      if (place >= 0) this.outside.splice(place, 1)
+      for (const list of [this.outside, this.ignored]) {
+        const place = list.findIndex(other => JSON.stringify(other) === text)
+        if (place >= 0) list.splice(place, 1)
+      }
     }
     this.concepts.retracted = undefined
-    for (const axiom of added) if (!this.#state(axiom)) this.outside.push(axiom)
+    for (const axiom of added) if (!this.#state(axiom)) this.#leaveOut(axiom)
     return lost
+  }
+
+  #leaveOut(axiom: OwlAxiom): void {
+    const list = beyondAll.has(axiom.type) ? this.ignored : this.outside
+    list.push(axiom)
   }
 
   /** Takes in what an axiom says about how properties lie to each other; undefined for other axioms. */
