@@ -2,14 +2,18 @@ import type { OwlAxiom } from "../owl/axioms.ts"
 import { decide, entails, outside } from "../reasoning/entails.ts"
 import { isKnownToKonclude } from "../reasoning/konclude/Konclude.ts"
 import { beyondAll } from "../reasoning/rules/Knowledge.ts"
+import { aSecond, count, workSoFar } from "../reasoning/worlds/work.ts"
 import type { Explanation, Question } from "./explain.ts"
 import { type Follows, findJustifications, type Justification, minimalPart } from "./findJustifications.ts"
 import { laconic } from "./laconic.ts"
 
 export type Decider = (axioms: readonly OwlAxiom[], statement: OwlAxiom) => boolean | Promise<boolean>
 
-/** How long further justifications are looked for. The first one takes what it takes. */
-const patience = 20_000
+/** How much is done to find further justifications. The first one takes what it takes. */
+const patience = 20 * aSecond
+/** What it takes to think about an axiom once more, and to start Konclude. */
+const workForAxiom = aSecond / 25_000
+const workForKonclude = aSecond / 10
 
 /** Explains a statement with the axioms that matter for it. `askKonclude` decides what our own engine cannot. */
 export async function findExplanation(
@@ -17,18 +21,25 @@ export async function findExplanation(
   { statement, isLaconic, mostJustifications }: Question,
   askKonclude?: Decider,
 ): Promise<Explanation> {
-  const derives: Follows = axioms => entails(axioms, statement)
-  const asked = remembering(axioms => askKonclude?.(axioms, statement) ?? false)
+  const derives: Follows = axioms => {
+    count(axioms.length * workForAxiom)
+    return entails(axioms, statement)
+  }
+  const asked = remembering(axioms => {
+    if (askKonclude) count(workForKonclude)
+    return askKonclude?.(axioms, statement) ?? false
+  })
   let isUnsure = false
   const follows: Follows = axioms => {
+    count(axioms.length * workForAxiom)
     const answer = decide(axioms, statement)
     if (answer === undefined) isUnsure = true
     return answer ?? asked(axioms)
   }
-  const end = Date.now() + patience
+  const end = workSoFar() + patience
   const { found, isLate } = await findJustifications(module, {
     most: mostJustifications,
-    isLate: () => Date.now() > end,
+    isLate: () => workSoFar() > end,
     // What our engine can derive it cuts down quickly; few axioms are left for the slower one to look at.
     shrink: async axioms => minimalPart((await minimalPart(axioms, derives)) ?? axioms, follows),
   })

@@ -9,6 +9,7 @@ import type {
   Conclusions,
   PackedConclusions,
   QueryAnswer,
+  QuestionOptions,
   ReasoningEngine,
   ReasoningOptions,
   Relations,
@@ -73,16 +74,13 @@ export class OwnEngine implements ReasoningEngine {
 
   query(
     expression: ClassExpression,
-    { signal, enough }: Pick<ReasoningOptions, "signal" | "enough"> = {},
+    { signal, isBrief = false }: QuestionOptions = {},
   ): Promise<QueryAnswer> {
-    return this.#askAboutLast({ type: "query", expression, enough: flagFor(enough) }, signal)
+    return this.#askAboutLast({ type: "query", expression, isBrief }, signal)
   }
 
-  isPossible({
-    signal,
-    enough,
-  }: Pick<ReasoningOptions, "signal" | "enough"> = {}): Promise<boolean | undefined> {
-    return this.#askAboutLast({ type: "isPossible", enough: flagFor(enough) }, signal)
+  isPossible({ signal, isBrief = false }: QuestionOptions = {}): Promise<boolean | undefined> {
+    return this.#askAboutLast({ type: "isPossible", isBrief }, signal)
   }
 
   relations(individual: Iri, { signal }: Pick<ReasoningOptions, "signal"> = {}): Promise<Relations> {
@@ -97,6 +95,10 @@ export class OwnEngine implements ReasoningEngine {
       if (!this.#knows) await this.#classify(false, signal)
       return this.#ask<Answer>(request, signal)
     })
+  }
+
+  get whenFree(): Promise<void> {
+    return this.#last.then(() => {})
   }
 
   close(): void {

@@ -31,8 +31,6 @@ const longestLook = 1000
 const headStart = 500
 
 const manyClasses = 10_000
-/** Milliseconds for the cases of a single question, when Konclude can be asked instead. */
-const longestQuery = 1000
 /** So many statements are decided one by one. */
 const few = 20
 
@@ -166,8 +164,7 @@ export class ReasonedOntology {
     if (!isAsked || !isConsistent || outside.length === 0) return verdict(isConsistent, shortfalls)
     if (this.#mind.current?.of !== this) await this.#classify(signal, {})
     const canAsk = konclude !== undefined && conclusions.classes.size < manyClasses
-    const enough = canAsk ? AbortSignal.timeout(longestQuery) : undefined
-    const isPossible = await this.#askMind(engine => engine.isPossible({ signal, enough }))
+    const isPossible = await this.#askMind(engine => engine.isPossible({ signal, isBrief: canAsk }))
     if (isPossible !== undefined) return verdict(isPossible, isPossible ? this.#unread(conclusions) : [])
     if (!konclude) {
       const all = await this.#reason(effort, signal)
@@ -373,8 +370,8 @@ export class ReasonedOntology {
         ? last.conclusions
         : await this.#classify(signal, { withCases: true })
     // Konclude can be asked when trying out cases takes long.
-    const enough = this.#tools.konclude && AbortSignal.timeout(longestQuery)
-    const answer = await this.#askMind(engine => engine.query(expression, { signal, enough }))
+    const isBrief = this.#tools.konclude !== undefined
+    const answer = await this.#askMind(engine => engine.query(expression, { signal, isBrief }))
     if (answer.isComplete && current.outside.length === 0) return { conclusions: current, answer, shortfalls }
     const { konclude } = this.#tools
     const withGap = (shortfall: Shortfall): Placement => ({
@@ -411,9 +408,10 @@ export class ReasonedOntology {
   async relationsOf(individual: Iri): Promise<Relations | undefined> {
     const { engine, current } = this.#mind
     if (!this.kept()?.conclusions.isConsistent || !engine || current?.of !== this) return undefined
-    const late = wait(longestLook, undefined, { ref: false })
-    const relations = this.#askMind(engine => engine.relations(individual))
-    return Promise.race([relations, late]).catch(() => undefined)
+    const isFree = engine.whenFree.then(() => true)
+    const isHeard = await Promise.race([isFree, wait(longestLook, false, { ref: false })])
+    if (!isHeard || this.#mind.current !== current) return undefined
+    return this.#askMind(engine => engine.relations(individual)).catch(() => undefined)
   }
 
   /** Drops what is kept. */

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { type Axiom, type ClassExpression, isLogicalAxiom, type OwlAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { owl, xsd } from "../owl/vocabulary.ts"
@@ -273,6 +273,16 @@ test("trying out all cases after an edit finds what single questions find, nearl
   }
   // What is left mostly counts links that chains add up to, which OWL 2 DL does not allow.
   expect(complete / needed).toBeGreaterThan(0.85)
+})
+
+test("a busy computer finds out as much", () => {
+  let now = 0
+  vi.spyOn(Date, "now").mockImplementation(() => (now += 3_600_000))
+  onTestFinished(() => void vi.restoreAllMocks())
+  const axioms = axiomsIn("SubClassOf(:A ObjectUnionOf(:B :C)) SubClassOf(:B :D) SubClassOf(:C :D)")
+  const reasoner = new Reasoner([Ontology.of(axioms).snapshot()])
+  reasoner.considerCases()
+  expect(reasoner.conclusions.outside).toEqual([])
 })
 
 test("no world is made of a million cells", () => {

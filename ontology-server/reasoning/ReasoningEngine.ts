@@ -62,6 +62,12 @@ export interface ReasoningOptions {
   readonly enough?: AbortSignal | undefined
 }
 
+export interface QuestionOptions {
+  readonly signal?: AbortSignal
+  /** Gives up sooner, since somebody else can be asked. */
+  readonly isBrief?: boolean
+}
+
 /**
  * Thinks about one ontology in a thread of its own and keeps what it has worked out there. Nothing that it says is false,
  * whatever it cannot take in.
@@ -82,14 +88,13 @@ export interface ReasoningEngine {
     signal?: AbortSignal,
   ): Promise<readonly boolean[] | undefined>
   /** Where a class expression belongs in what was classified last. */
-  query(
-    expression: ClassExpression,
-    options?: Pick<ReasoningOptions, "signal" | "enough">,
-  ): Promise<QueryAnswer>
+  query(expression: ClassExpression, options?: QuestionOptions): Promise<QueryAnswer>
   /** Whether what was classified last is free of contradictions in some case at least; undefined when that takes too long. */
-  isPossible(options?: Pick<ReasoningOptions, "signal" | "enough">): Promise<boolean | undefined>
+  isPossible(options?: QuestionOptions): Promise<boolean | undefined>
   /** The relations of an individual in what was classified last. */
   relations(individual: Iri, options?: Pick<ReasoningOptions, "signal">): Promise<Relations>
+  /** Resolves when nobody else waits for an answer. */
+  readonly whenFree: Promise<void>
   /** Ends the thread and whatever it is working on. */
   close(): void
 }

@@ -3,9 +3,10 @@ import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
 import { decide } from "./entails.ts"
 import { extractModule } from "./extractModule.ts"
 import { namesIn } from "./namesIn.ts"
+import { aSecond, workSoFar } from "./worlds/work.ts"
 
-/** Milliseconds for all of them. */
-const patience = 10_000
+/** For all of them. */
+const patience = 10 * aSecond
 
 /**
  * Whether each of a few statements follows, each from the part of the ontologies that matters for it. Undefined where one of them
@@ -16,11 +17,11 @@ export function decideEach(
   statements: readonly OwlAxiom[],
 ): readonly boolean[] | undefined {
   const ontologies = packed.map(each => new Ontology(each))
-  const end = Date.now() + patience
+  const end = workSoFar() + patience
   const answers: boolean[] = []
   for (const statement of statements) {
     const answer =
-      Date.now() < end ? decide(extractModule(ontologies, namesIn(statement)), statement) : undefined
+      workSoFar() < end ? decide(extractModule(ontologies, namesIn(statement)), statement) : undefined
     if (answer === undefined) return undefined
     answers.push(answer)
   }

@@ -8,6 +8,7 @@ import { Reasoner } from "./Reasoner.ts"
 import type { PackedConclusions, QueryAnswer, Relations } from "./ReasoningEngine.ts"
 import type { Side } from "./rules/Concepts.ts"
 import { listenFor } from "./worlds/enough.ts"
+import { aSecond } from "./worlds/work.ts"
 
 /** What the thread is asked; it answers one after the other. */
 export type ReasoningRequest =
@@ -27,23 +28,23 @@ export type ReasoningRequest =
       readonly ontologies: readonly PackedOntology[]
       readonly statements: readonly OwlAxiom[]
     }
-  | {
-      readonly type: "query"
-      readonly expression: ClassExpression
-      readonly enough?: Int32Array | undefined
-    }
-  | { readonly type: "isPossible"; readonly enough?: Int32Array | undefined }
+  | { readonly type: "query"; readonly expression: ClassExpression; readonly isBrief: boolean }
+  | { readonly type: "isPossible"; readonly isBrief: boolean }
   | { readonly type: "relations"; readonly individual: Iri }
 
 export type ReasoningAnswer =
   PackedConclusions | PackedPossibilities | undefined | QueryAnswer | Relations | boolean | readonly boolean[]
+
+/** Work until Konclude is asked instead: once for a contradiction, but hundreds of times for a query. */
+const brief = { isPossible: aSecond, query: 10 * aSecond }
 
 let reasoner = new Reasoner([])
 
 parentPort?.on("message", (request: ReasoningRequest) => parentPort?.postMessage(answer(request)))
 
 function answer(request: ReasoningRequest): ReasoningAnswer {
-  listenFor("enough" in request ? request.enough : undefined)
+  const isBrief = "isBrief" in request && request.isBrief
+  listenFor("enough" in request ? request.enough : undefined, isBrief ? brief[request.type] : undefined)
   if (request.type === "query") return reasoner.query(request.expression)
   if (request.type === "isPossible") return reasoner.isPossible()
   if (request.type === "relations") return reasoner.relationsOf(request.individual)

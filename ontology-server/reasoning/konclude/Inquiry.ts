@@ -6,8 +6,8 @@ import { joined, type Konclude, type KoncludeOptions, NoAnswerError } from "./Ko
 
 /** More of them would take a program of hundreds of megabytes some minutes. */
 export const mostQuestions = 100_000
-/** Milliseconds for everything that is asked. */
-const patience = 60_000
+/** Milliseconds of processor time for everything that is asked. */
+const patience = 90_000
 
 /** What is asked about one thing: for which groups of a taxonomy a statement follows. */
 export interface Search {
@@ -44,7 +44,7 @@ export class Inquiry {
   readonly #axioms: Iterable<OwlAxiom>
   readonly #konclude: Konclude
   readonly #options: KoncludeOptions
-  readonly #end = Date.now() + patience
+  #left = patience
 
   constructor(axioms: Iterable<OwlAxiom>, konclude: Konclude, options: KoncludeOptions) {
     this.#axioms = axioms
@@ -109,21 +109,29 @@ export class Inquiry {
   async proposed(signal: AbortSignal): Promise<Ontology> {
     const { signal: ended = signal, ...options } = this.#options
     const either = AbortSignal.any([signal, ended])
-    const timeLimit = (this.#end - Date.now()) / 3
-    return this.#konclude.propose(this.#axioms, { timeLimit, ...options, signal: either }).catch(error => {
-      if (error instanceof NoAnswerError) return new Ontology()
-      throw error
-    })
+    return this.#konclude
+      .propose(this.#axioms, { ...this.#limited(3), ...options, signal: either })
+      .catch(error => {
+        if (error instanceof NoAnswerError) return new Ontology()
+        throw error
+      })
+  }
+
+  /** For one call: a part of what is left. */
+  #limited(parts: number): KoncludeOptions {
+    const onEnd = (used: number) => {
+      this.#left -= used
+    }
+    return { timeLimit: Math.max(this.#left, 0) / parts, onEnd }
   }
 
   /** Undefined when there was no answer in time. */
   async #canExist(claims: readonly OwlAxiom[], isLast: boolean): Promise<boolean | undefined> {
-    const left = this.#end - Date.now()
-    if (left <= 0) return undefined
+    if (this.#left <= 0) return undefined
     // Smaller groups may be easier.
-    const timeLimit = isLast ? left : left / 3
+    const limits = this.#limited(isLast ? 1 : 3)
     return this.#konclude
-      .isConsistent(joined(this.#axioms, claims), { timeLimit, ...this.#options })
+      .isConsistent(joined(this.#axioms, claims), { ...limits, ...this.#options })
       .catch(error => {
         if (error instanceof NoAnswerError) return undefined
         throw error

@@ -17,8 +17,10 @@ import { oppositeOf } from "../rules/oppositeOf.ts"
 
 export interface KoncludeOptions {
   readonly signal?: AbortSignal
-  /** Milliseconds for one call. */
+  /** Milliseconds of processor time for one call. */
   readonly timeLimit?: number
+  /** Told how many of them it took. */
+  readonly onEnd?: (used: number) => void
 }
 
 const isWindows = platform() === "win32"
@@ -26,6 +28,8 @@ const names = isWindows ? ["Konclude.exe"] : ["Konclude", "konclude"]
 
 const callsAtOnce = 3
 const usualTimeLimit = 120_000
+/** On a busy computer a call may take that much longer than its processor time. One that only waits is ended then. */
+const slowest = 4
 /** Axioms that are written between two looks at what else is to be done. */
 const writtenAtOnce = 1000
 
@@ -99,17 +103,25 @@ export class Konclude {
     }
   }
 
-  #start(args: readonly string[], { signal, timeLimit = usualTimeLimit }: KoncludeOptions): Promise<void> {
+  #start(
+    args: readonly string[],
+    { signal, timeLimit = usualTimeLimit, onEnd }: KoncludeOptions,
+  ): Promise<void> {
     return new Promise((resolve, reject) => {
       signal?.throwIfAborted()
-      const shell = isWindows ? [] : ["/bin/sh", "-c", endsWithInput, "sh"]
+      const shell = isWindows ? [] : ["/bin/sh", "-c", endsWithInput, `${Math.ceil(timeLimit / 1000)}`]
       const [command = "", ...before] = [...shell, this.#program]
       const process = spawn(command, [...before, ...args], {
-        stdio: ["pipe", "pipe", "ignore"],
+        stdio: ["pipe", "pipe", "pipe"],
         windowsHide: true,
       })
       let reason: unknown
       let log = ""
+      let times = ""
+      const start = performance.now()
+      process.stderr.on("data", (lines: Buffer) => {
+        times += lines.toString()
+      })
       process.stdout.on("data", (lines: Buffer) => {
         log += lines.toString()
       })
@@ -119,10 +131,11 @@ export class Konclude {
         if (isWindows) process.kill()
       }
       const cancel = () => end(signal?.reason)
-      const timer = setTimeout(() => end(new NoAnswerError("Konclude took too long.")), timeLimit)
+      const timer = setTimeout(() => end(new NoAnswerError("Konclude took too long.")), timeLimit * slowest)
       signal?.addEventListener("abort", cancel)
       const settle = (error: unknown) => {
         clearTimeout(timer)
+        onEnd?.(processorTime(times) ?? performance.now() - start)
         signal?.removeEventListener("abort", cancel)
         if (error === undefined) resolve()
         else reject(error)
@@ -194,17 +207,25 @@ export function joined(...lists: readonly Iterable<OwlAxiom>[]): Iterable<OwlAxi
 
 /**
  * Runs a program until it ends or the input does. The input ends with this server, however that ends: a program that hangs
- * must not outlive it.
+ * must not outlive it. The program may take so many seconds of processor time as the first argument says, and what it took is told at the end.
  */
 const endsWithInput = `
   exec 3<&0
-  "$@" 3<&- &
+  { ulimit -t "$0"; exec "$@" 3<&-; } 2>/dev/null &
   program=$!
   { while read -r line; do :; done <&3; kill -9 $program; } 2>/dev/null &
   wait $program
   code=$?
   kill $! 2>/dev/null
+  times >&2
   exit $code`
+
+/** Milliseconds of a shell's programs, which the second line tells as in "0m1.25s 0m0.10s". */
+function processorTime(times: string): number | undefined {
+  const parts = [...(times.split("\n")[1] ?? "").matchAll(/(\d+)m([\d.]+)s/g)]
+  if (parts.length === 0) return undefined
+  return parts.reduce((sum, [, minutes, seconds]) => sum + (Number(minutes) * 60 + Number(seconds)) * 1000, 0)
+}
 
 /**
  * Whether Konclude takes an axiom into account that our engine cannot take in. From chains that run in circles, which OWL 2 DL does

@@ -1,9 +1,10 @@
 import { type Concepts, NOTHING } from "../rules/Concepts.ts"
 import { Worlds } from "./Worlds.ts"
+import { aSecond, workSoFar } from "./work.ts"
 
-/** Milliseconds for all that is asked at a time, and when some of it has got no answer. */
-const usualPatience = 30_000
-const patienceAfterFailure = 5000
+/** Work for all that is asked at a time, and when some of it has got no answer. */
+const usualPatience = 30 * aSecond
+const patienceAfterFailure = 5 * aSecond
 
 /** Asks what holds in all worlds, for as long as there is time. */
 export class CaseQuestions {
@@ -11,7 +12,7 @@ export class CaseQuestions {
   isCut = false
   readonly #concepts: Concepts
   readonly #patience: number
-  readonly #start = Date.now()
+  readonly #start = workSoFar()
   /** Worlds with something of a kind, and those with all individuals. */
   readonly #alone: Worlds
   readonly #inhabited: Worlds
@@ -107,7 +108,7 @@ export class CaseQuestions {
 
   #find(worlds: Worlds, ...question: Parameters<Worlds["find"]>): ReturnType<Worlds["find"]> {
     const patience = this.isCut ? Math.min(patienceAfterFailure, this.#patience) : this.#patience
-    const found = Date.now() - this.#start < patience ? worlds.find(...question) : undefined
+    const found = workSoFar() - this.#start < patience ? worlds.find(...question) : undefined
     if (found === undefined) this.isCut = true
     return found
   }

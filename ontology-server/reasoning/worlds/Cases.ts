@@ -12,12 +12,13 @@ import { PropertyTable } from "../rules/PropertyTable.ts"
 import { BOTTOM, type PackedTaxonomy, Taxonomy, TOP } from "../Taxonomy.ts"
 import { CaseExpressions } from "./CaseExpressions.ts"
 import { CaseQuestions } from "./CaseQuestions.ts"
+import { aSecond } from "./work.ts"
 
 /** Conclusions name no more of them. */
 export const mostOutside = 1000
 
-/** Milliseconds for what somebody looks at in passing. */
-const shortPatience = 1000
+/** For what somebody looks at in passing. */
+const shortPatience = aSecond
 
 /** Where an expression belongs, beyond what is known. */
 export interface CasePlace {
@@ -200,15 +201,23 @@ export class Cases {
     const questions = new CaseQuestions(concepts)
     const above = questions.heldBy(example, concept => this.#isFirst(this.#classes.entityOf(concept)))
     const below = wanted === undefined ? [] : this.#classesIn(questions, wanted, isIn)
-    const known = this.#known.individuals.concepts
-    const instances = questions.ofIndividuals(
-      (individual, concept) =>
-        concept === wanted && !isIn(known[this.#individuals.entityOf(individual)] ?? NOTHING),
+    const { classes, individuals } = this.#known
+    const lower = new Set(below.map(index => classes.concepts[index]!))
+    // Whoever belongs to a class below it belongs to it.
+    const known = individuals.concepts.map(individual =>
+      this.#known.heldBy(individual).some(concept => lower.has(concept)),
     )
+    const isOpen = (individual: number) =>
+      known[individual] === false && !isIn(individuals.concepts[individual]!)
+    const instances = questions
+      .ofIndividuals(
+        (individual, concept) => concept === wanted && isOpen(this.#individuals.entityOf(individual)),
+      )
+      .map(([individual]) => this.#individuals.entityOf(individual))
     return {
       above: above.includes(NOTHING) ? undefined : above.map(concept => this.#classes.entityOf(concept)),
       below,
-      instances: instances.map(([individual]) => this.#individuals.entityOf(individual)),
+      instances: [...known.keys()].filter(individual => known[individual]).concat(instances),
       isComplete: isWhole && wanted !== undefined && !questions.isCut,
     }
   }

@@ -3,6 +3,7 @@ import { NEXT, ruleKinds, X, Y } from "../rules/Rules.ts"
 import { NO_CHOICE } from "./ChoiceSets.ts"
 import { isApart, type Scene } from "./Scene.ts"
 import type { Thing } from "./World.ts"
+import { count } from "./work.ts"
 
 /** Tells what contradicts itself at first sight, so that nobody has to try it out. */
 export class Exclusions {
@@ -23,6 +24,7 @@ export class Exclusions {
       .find(link => isApart(this.#scene, one.links[link]!))
     if (apart !== undefined) return one.links[apart + 2]!
     let found: number | undefined
+    count(one.concepts.size)
     for (const [concept, behind] of one.concepts)
       for (const partner of this.#partners.get(concept) ?? []) {
         const ofPartner = other.concepts.get(partner)

@@ -1,4 +1,5 @@
 import { LINK, type Thing, type World } from "./World.ts"
+import { count } from "./work.ts"
 
 /** More of them would take memory without being of use. */
 const mostKnown = 10_000
@@ -41,6 +42,7 @@ export class LikeThings {
     this.#spared = new Set()
     let isChanged = false
     const all = root === undefined ? things : (this.#world.families.get(root) ?? [])
+    count(all.length)
     for (const thing of all.slice()) {
       if (thing.isGone || thing.isValue) continue
       if (this.#spared.has(thing.origin)) {
@@ -113,6 +115,7 @@ function areAlike(one: Likeness, other: Likeness): boolean {
 
 function areEqual(one: Concepts, other: Concepts): boolean {
   if (one.size !== other.size) return false
+  count(one.size)
   for (const concept of one.keys()) if (!other.has(concept)) return false
   return true
 }

@@ -2,6 +2,7 @@ import { type Concepts, THING, VALUE } from "../rules/Concepts.ts"
 import type { PropertyTable } from "../rules/PropertyTable.ts"
 import type { ChoiceSets } from "./ChoiceSets.ts"
 import { LINK, type Thing, type World } from "./World.ts"
+import { count } from "./work.ts"
 
 /** A world with all that is needed to go on with it. */
 export interface Scene {
@@ -38,6 +39,7 @@ export function linkedTo(
   property: number,
   filler = properties.isData[property] ? VALUE : THING,
 ): Linked[] {
+  count(links.length)
   const found: Linked[] = []
   for (let link = 0; link < links.length; link += LINK) {
     if (!properties.isBelow(links[link]!, property)) continue

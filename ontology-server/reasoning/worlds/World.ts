@@ -1,6 +1,7 @@
 import { NOTHING, THING, VALUE } from "../rules/Concepts.ts"
 import { inverseOf } from "../rules/Properties.ts"
 import { type ChoiceSets, NO_CHOICE } from "./ChoiceSets.ts"
+import { count } from "./work.ts"
 
 /** A link in `Thing.links`: its property, the thing that it leads to, and the choices that led to it. */
 export const LINK = 3
@@ -129,6 +130,7 @@ export class World {
   /** The places of the links from one thing to another one. */
   linksBetween(from: number, to: number): number[] {
     const { links } = this.things[from]!
+    count(links.length)
     const found: number[] = []
     for (let link = 0; link < links.length; link += LINK) if (links[link + 1] === to) found.push(link)
     return found

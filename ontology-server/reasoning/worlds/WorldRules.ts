@@ -3,6 +3,7 @@ import { NEXT, ruleKinds, X, Y } from "../rules/Rules.ts"
 import type { Exclusions } from "./Exclusions.ts"
 import { linkedTo, type Scene, Unsure } from "./Scene.ts"
 import { LINK, type Thing } from "./World.ts"
+import { count } from "./work.ts"
 
 const { SUBCLASS, TOGETHER, SOME, SEVERAL, AFTER, SELF, INDIVIDUAL } = ruleKinds
 
@@ -35,6 +36,7 @@ export class WorldRules {
     const behind = concepts.get(concept)!
     const { items, latest } = terms.rules
     for (let rule = latest[concept] ?? 0; rule > 0 && !thing.isGone; rule = items[rule + NEXT]!) {
+      count(1)
       const x = items[rule + X]!
       const y = items[rule + Y]!
       switch (items[rule]) {
@@ -84,6 +86,7 @@ export class WorldRules {
     for (const link of between) {
       const [property, behind] = [links[link]!, links[link + 2]!]
       for (const concept of properties.starts[property]!) world.hold(from, concept, behind)
+      count(linking.length)
       for (const concept of linking)
         for (let rule = latest[concept]!; rule > 0; rule = items[rule + NEXT]!)
           if (items[rule] === AFTER && properties.isBelow(property, items[rule + X]!))

@@ -12,13 +12,15 @@ import { EVENT, events, LINK, type Thing, World } from "./World.ts"
 import { WorldLimits } from "./WorldLimits.ts"
 import { NeedsIndividuals, WorldRules } from "./WorldRules.ts"
 import { WorldValues } from "./WorldValues.ts"
+import { aSecond, workSoFar } from "./work.ts"
 
 const { SOME, SEVERAL, AT_MOST_ONE, AFTER, EITHER } = ruleKinds
 
-/** Events that are followed up, and milliseconds, until nobody can tell; twice as many for what holds in all worlds. */
+/** Events that are followed up, and work, until nobody can tell; twice as many for what holds in all worlds. */
 const mostSteps = 300_000
-const patience = 3000
+const patience = 3 * aSecond
 const stepsForIndividual = 2000
+const workForIndividual = aSecond / 1000
 
 /** How far the events of a world have been followed up: what follows for sure, what has to be chosen, what is too much. */
 interface Progress {
@@ -236,7 +238,7 @@ export class Worlds {
   #takeTime(patienceFactor = 1): void {
     const { size } = this.#rules.individuals
     this.#steps = mostSteps * patienceFactor + size * stepsForIndividual
-    this.#end = Date.now() + patience * patienceFactor + size
+    this.#end = workSoFar() + patience * patienceFactor + size * workForIndividual
   }
 
   /** Whether there is a world like the one that has been begun; undefined when that would need another ground. */
@@ -257,7 +259,7 @@ export class Worlds {
   /** Draws all conclusions that need no choice; false when there is a contradiction. */
   #follow(): boolean {
     const { world } = this.#scene
-    if (Date.now() > this.#end || isEnough()) throw new Unsure()
+    if (workSoFar() > this.#end || isEnough()) throw new Unsure()
     while (world.clash < 0 && this.#progress.followed < world.events.length) {
       if (--this.#steps < 0) throw new Unsure()
       const place = this.#progress.followed
