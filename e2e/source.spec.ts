@@ -144,8 +144,29 @@ test("a source of many lines is edited anywhere, also where the field does not r
   await expect(line(":Last a owl:Class .")).toBeHidden()
 })
 
+test("what is typed line by line stands in its line, however far the text scrolls", async ({
+  window: page,
+  server,
+}) => {
+  const remarks = Array.from({ length: 600 }, (_, index) => `# ${index}`)
+  const source = [...remarks, ontology].join("\n")
+  const { projectId, fileId } = await storeFile(server, "Cellar", "wine.ttl", source)
+  const { edit, notice } = await openSource(page, "# 0")
+  await edit()
+  await page.keyboard.press("Control+Home")
+  for (let line = 0; line < 400; line++)
+    for (const key of ["#", "ArrowDown", "Home"]) await page.keyboard.press(key, { delay: 15 })
+  await page.keyboard.press("Control+s")
+  await expect(notice("Your changes were saved.")).toBeVisible()
+  const path = `/api/ontology/${projectId}--${fileId}/content?format=turtle`
+  const { content } = await server.request<{ content: string }>(path)
+  expect(content.split("\n").slice(0, 600)).toEqual(
+    remarks.map((remark, index) => (index < 400 ? `#${remark}` : remark)),
+  )
+})
+
 /** Opens the project's file and its Turtle source. */
-async function openSource(page: Page) {
+async function openSource(page: Page, beginning = "@prefix owl:") {
   const button = (name: string) => page.getByRole("button", { name, exact: true })
   const tab = (name: string) => page.getByRole("tab", { name })
   await page.reload()
@@ -155,7 +176,7 @@ async function openSource(page: Page) {
   await tab("Code View").click()
   await button("Turtle").click()
   const line = (text: string) => page.locator(".code-line", { hasText: text })
-  await expect(line("@prefix owl:")).toBeVisible()
+  await expect(line(beginning).first()).toBeVisible()
   return {
     tab,
     button,

@@ -305,7 +305,11 @@ export function CodeHighlighter({
           data-wraps={wraps && !isEditing}
           data-citation-mode={citationMode ?? undefined}
           style={{ "--digits": String(linesBefore + source.lineCount).length } as CSSProperties}
-          onScroll={view.followScroll}
+          onScroll={() => {
+            // Other lines in the field would put the caret back.
+            field.current?.readSelection()
+            view.followScroll()
+          }}
           onMouseDown={onPress}
           onFocus={({ target, currentTarget }) => {
             if (isEditing && target === currentTarget) setFoldedRegions(nothingFolded)

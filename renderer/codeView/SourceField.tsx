@@ -28,6 +28,8 @@ export interface SourceFieldHandle {
   selectInLine(line: number, column: number, length: number): void
   /** Selects a whole line. */
   selectLine(line: number): void
+  /** Takes over where a key has moved the caret. The browser tells of that only after it has scrolled there. */
+  readSelection(): void
   /** The selection's offsets in the whole text, when the node is the field. */
   selectionIn(node: Node): { readonly start: number; readonly end: number } | undefined
 }
@@ -315,6 +317,7 @@ export function SourceField({
       field.current?.focus({ preventScroll: true })
       onReveal(line, "middle")
     },
+    readSelection,
     selectionIn: node => (node === field.current ? selection.current : undefined),
   }))
 
