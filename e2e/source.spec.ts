@@ -144,6 +144,36 @@ test("a source of many lines is edited anywhere, also where the field does not r
   await expect(line(":Last a owl:Class .")).toBeHidden()
 })
 
+test("a source of many lines is read, searched and copied", async ({ window: page, server }) => {
+  const remarks = Array.from({ length: 3000 }, (_, index) => `# ${index}`)
+  const source = [...remarks, ontology].join("\n")
+  await storeFile(server, "Cellar", "wine.ttl", source)
+  const { line, button } = await openSource(page, "# 0")
+  await page.getByRole("textbox", { name: "Search in code" }).fill("# 1")
+  const results = page.getByRole("region", { name: "Search results" })
+  const currentMatch = results.locator("[aria-current]")
+  await expect(currentMatch).toContainText("Line 2")
+  for (let count = 0; count < 20; count++) await button("Next match").click()
+  await expect(currentMatch).toContainText("Line 110")
+  await expect(currentMatch).toBeInViewport({ ratio: 1 })
+  await expect(line("# 109")).toBeInViewport()
+
+  await page.getByPlaceholder("Line #").fill("480")
+  await button("Go").click()
+  await expect(line("# 479")).toBeInViewport()
+  const loadMore = page.getByRole("button", { name: /^Load More/ })
+  const before = await loadMore.innerText()
+  await loadMore.click()
+  await expect(loadMore).not.toHaveText(before)
+  await expect(line("# 979")).toBeInViewport()
+
+  await page.context().grantPermissions(["clipboard-read", "clipboard-write"])
+  await line("# 979").click()
+  await page.keyboard.press("Control+a")
+  await page.keyboard.press("Control+c")
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(source)
+})
+
 test("what is typed line by line stands in its line, however far the text scrolls", async ({
   window: page,
   server,

@@ -12,7 +12,7 @@ import {
 } from "react"
 import { citationBlockLines } from "../citations/citationLines.ts"
 import { copyDoiLink, copyText } from "../citations/copyDoiLink.ts"
-import { isDialogOpen } from "../editing/textFields.ts"
+import { hasOntologyFocus, isDialogOpen } from "../editing/textFields.ts"
 import { Button } from "../ui/Button.tsx"
 import { isPressed } from "../ui/command.ts"
 import { CodeToolbar } from "./CodeToolbar.tsx"
@@ -161,7 +161,7 @@ export function CodeHighlighter({
   }
   useImperativeHandle(ref, () => ({ goToLine }))
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only news of the matches and of the lines shown
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only news of the matches
   useEffect(() => {
     const line = matches[current]
     if (line === undefined) return
@@ -169,7 +169,7 @@ export function CodeHighlighter({
     const fold = (text: string) => (search.isCaseSensitive ? text : text.toLowerCase())
     const column = fold(source.line(line)).indexOf(fold(search.term))
     field.current?.selectInLine(line, column, search.term.length)
-  }, [matches, current, limit])
+  }, [matches, current])
 
   const { setListOpen } = search
   // biome-ignore lint/correctness/useExhaustiveDependencies: when a mode begins or ends
@@ -209,15 +209,29 @@ export function CodeHighlighter({
   useEffect(() => goOnTyping(), [source])
 
   const searchField = useRef<HTMLInputElement>(null)
+  const lineBlock = view.block
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
-      if (!isPressed("Ctrl+F", event) || isDialogOpen()) return
+      if (isPressed("Ctrl+F", event) && !isDialogOpen()) searchField.current?.select()
+      else if (isPressed("Ctrl+A", event) && hasOntologyFocus() && lineBlock.current)
+        getSelection()?.selectAllChildren(lineBlock.current)
+      else return
       event.preventDefault()
-      searchField.current?.select()
     }
     window.addEventListener("keydown", onKeyDown)
     return () => window.removeEventListener("keydown", onKeyDown)
-  }, [])
+  }, [lineBlock])
+
+  /** An empty line is shown as a blank that no format knows: copied text has none. */
+  const copyLines = (event: ClipboardEvent) => {
+    const selection = getSelection()
+    if (event.target instanceof HTMLTextAreaElement || !selection || selection.isCollapsed) return
+    event.preventDefault()
+    // Only "Select all" begins at the block itself. Most lines may not be drawn.
+    const isEverything = selection.anchorNode === lineBlock.current
+    const text = isEverything ? source.text : selection.toString().replace(/^\u00A0$/gm, "")
+    event.clipboardData.setData("text/plain", text)
+  }
 
   const toggleEdit = () => {
     // The lines in sight stay there.
@@ -336,6 +350,7 @@ export function CodeHighlighter({
                     format={format}
                     term={search.term}
                     isCaseSensitive={search.isCaseSensitive}
+                    isCurrentMatch={line === matches[current]}
                     mark={highlightedLineNumbers?.get(line + 1)}
                     isError={errorLines.includes(line + 1)}
                     foldEnd={regions.get(line)}
@@ -397,13 +412,4 @@ export function CodeHighlighter({
       )}
     </div>
   )
-}
-
-/** An empty line is shown as a blank that no format knows: copied text has none. */
-function copyLines(event: ClipboardEvent): void {
-  if (event.target instanceof HTMLTextAreaElement) return
-  const text = getSelection()?.toString() ?? ""
-  if (text === "") return
-  event.preventDefault()
-  event.clipboardData.setData("text/plain", text.replace(/^\u00A0$/gm, ""))
 }

@@ -49,11 +49,13 @@ export function SearchResults({
           return (
             <li key={line} className="flex items-center pr-3">
               <button
+                // The arrows beside the search move it.
+                ref={isCurrent ? keepInSight : undefined}
                 type="button"
                 aria-current={isCurrent || undefined}
                 className={classNames(
                   "flex min-w-0 flex-1 gap-3 px-3 py-0.5 text-left hover:bg-hover",
-                  isCurrent && "bg-accent-tint",
+                  isCurrent && "bg-accent-tint font-medium shadow-[inset_3px_0_var(--accent)]",
                 )}
                 onClick={() => {
                   onGoToLine(line)
@@ -76,4 +78,8 @@ export function SearchResults({
       </ul>
     </section>
   )
+}
+
+function keepInSight(row: HTMLElement | null): void {
+  row?.scrollIntoView({ block: "nearest" })
 }

@@ -16,6 +16,8 @@ interface SourceLineProps {
   readonly format: CodeFormat
   readonly term: string
   readonly isCaseSensitive: boolean
+  /** The one at which the search stands. */
+  readonly isCurrentMatch: boolean
   readonly mark: ChangedLineMark | undefined
   readonly isError: boolean
   /** The last line of the region that begins here. */
@@ -36,6 +38,7 @@ export const SourceLine = memo(function SourceLine({
   format,
   term,
   isCaseSensitive,
+  isCurrentMatch,
   mark,
   isError,
   foldEnd,
@@ -59,6 +62,7 @@ export const SourceLine = memo(function SourceLine({
         doi && "doi-line",
         isError && "error-line",
         mark && "changed-line",
+        isCurrentMatch && "current-match",
       )}
       data-line={line}
       data-line-idx={line}
