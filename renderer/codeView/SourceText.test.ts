@@ -29,5 +29,7 @@ test("any edits leave the text and its lines as if they had been made in a plain
     ]).toEqual([lines.length, plain.length, lines[line], offset, line])
   }
   expect(source.text).toBe(plain)
+  expect(source.equals(new SourceText(plain))).toBe(true)
+  expect(source.equals(source.replace(70_000, 70_001, "ß"))).toBe(false)
   expect(source.replace(0, source.length, "").lines(0, 5)).toEqual([""])
 })

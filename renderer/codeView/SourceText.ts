@@ -44,6 +44,17 @@ export class SourceText {
     return this.#text
   }
 
+  /** Quick for texts that were made from one another: they share most pieces. */
+  equals(other: SourceText): boolean {
+    return (
+      this.length === other.length &&
+      this.#pieces.every(({ text }, index) => {
+        const start = this.#offsets[index]!
+        return other.slice(start, start + text.length) === text
+      })
+    )
+  }
+
   /** Where a line begins; for the line behind the last one, where the text ends. */
   startOf(line: number): number {
     if (line >= this.lineCount) return this.length

@@ -281,7 +281,13 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
       },
 
       handleCodeViewEdit(codeViewContent) {
-        set({ codeViewContent, hasUnsavedCodeViewChanges: true, codeViewSyntaxError: null })
+        const { codeViewBase } = get()
+        set({
+          codeViewContent,
+          // Undo may have led back to what is saved.
+          hasUnsavedCodeViewChanges: !codeViewBase || !codeViewContent.equals(codeViewBase),
+          codeViewSyntaxError: null,
+        })
         if (get().codeViewFormat === "jsonld") void checkJson(codeViewContent)
       },
 
