@@ -1,3 +1,4 @@
+import { canNameOntology } from "../../protocol/ontologyNames.ts"
 import type { AxiomTypeCount } from "../../protocol/routes/header.ts"
 import type { Router } from "../http/Router.ts"
 import type { Axiom, AxiomType, Iri } from "../owl/axioms.ts"
@@ -75,9 +76,10 @@ export function headerRoutes(router: Router, services: Services): void {
 
   router.on("PUT /api/ontology/metadata/{pid}/iri", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
-    const iri = webIri(body.text("ontologyIri"), "The ontology's IRI")
+    const former = OntologyHeader.of(open).statements("OntologyIri")[0]?.iri
+    const iri = ontologyName(body.text("ontologyIri"), "The ontology's IRI", former)
     const versionText = body.text("versionIri", "").trim()
-    const versionIri = versionText && webIri(versionText, "The version's IRI")
+    const versionIri = versionText && ontologyName(versionText, "The version's IRI", former)
     const added: Axiom[] = [{ type: "OntologyIri", iri }]
     if (versionIri) added.push({ type: "VersionIri", iri: versionIri })
     const { result, moved } = await withImporters(services, open, user, () => {
@@ -97,9 +99,9 @@ export function headerRoutes(router: Router, services: Services): void {
   })
 }
 
-function webIri(text: string, what: string): Iri {
+function ontologyName(text: string, what: string, former: Iri | undefined): Iri {
   const iri = text.trim()
-  if (!/^https?:\/\/./i.test(iri) || !isAbsoluteIri(iri))
+  if (!canNameOntology(iri, former) || !isAbsoluteIri(iri))
     throw new Refusal("invalid", `${what} must be an absolute http or https address.`)
   return iri
 }

@@ -3,16 +3,12 @@ import type { MutationOp } from "../../../../protocol/mutations.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { creationHabits, type EntityCreationPreferences } from "../../../core/entityPreferences.tsx"
+import { isAbsoluteIri } from "../../../core/iriNames.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { OWL_THING } from "../../../ontology/classItem.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
 import { addChild } from "../../../ontology/entityTree.ts"
-import {
-  entityLabelFromName,
-  isAbsoluteIri,
-  type NewAnnotations,
-  nameEntity,
-} from "../../../ontology/newEntityName.ts"
+import { entityLabelFromName, type NewAnnotations, nameEntity } from "../../../ontology/newEntityName.ts"
 import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -229,7 +225,8 @@ export function annotationsOf(
   return Object.entries(values).flatMap(([name, text]): MutationOp[] => {
     const value = text?.trim()
     if (!value) return []
-    const datatype = name !== "comment" && isAbsoluteIri(value) ? "xsd:anyURI" : ""
+    const isIri = name === "isDefinedBy" || (name === "seeAlso" && isAbsoluteIri(value))
+    const datatype = isIri ? "xsd:anyURI" : ""
     return [{ type: "addAnnotation", iri, property: RDFS + name, value, datatype }]
   })
 }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest"
 import { apiClient } from "../../../core/apiClient.ts"
+import { defaultEntityCreationPreferences } from "../../../core/entityPreferences.tsx"
 import { notificationService } from "../../../core/notificationService.ts"
 import { createProject, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"
 import { importReference } from "./importReference.ts"
@@ -33,20 +34,24 @@ SubClassOf(ObjectComplementOf(:Food) :Drink)
 SubClassOf(ObjectComplementOf(:Drink) :Food)
 )`
 
-async function openHeader() {
+async function openHeader(name = "http://x.org/p") {
   await startOwnServer()
   const notices: string[] = []
   vi.spyOn(notificationService, "notify").mockImplementation(({ message }) => void notices.push(message))
   vi.spyOn(console, "error").mockImplementation(() => {})
   const parentProjectId = await createProject("Food")
-  const selectedFileId = await storeFile(parentProjectId, "food.ofn", ontology)
+  const selectedFileId = await storeFile(
+    parentProjectId,
+    "food.ofn",
+    ontology.replace("Ontology(<http://x.org/p>", `Ontology(<${name}>`),
+  )
   const { store, ended } = showScreen({ parentProjectId, selectedFileId, selectedFileName: "food.ofn" })
   await ended()
   const model = store.getState
   const annotations = () =>
     model().ontologyAnnotations.map(({ value, language }) => (language ? `${value}@${language}` : value))
   const axioms = () => model().generalClassAxioms.map(({ value }) => value)
-  return { model, notices, annotations, axioms }
+  return { store, model, notices, annotations, axioms }
 }
 
 test("an annotation keeps its language, loses it when it is cleared, and only the meant one goes", async () => {
@@ -92,6 +97,17 @@ test("an axiom is changed where it stands by now, and a refused one is told", as
   await expect(model().addGeneralClassAxiom("not Fod", "Drink")).rejects.toThrow("Fod")
   await model().updateGeneralClassAxiom(second!, "not (Food and Drink)", "Drink")
   expect(axioms()).toEqual(["not (Food and Drink) SubClassOf Drink"])
+})
+
+test("an ontology that is named by a urn keeps that, and can have a version", async () => {
+  const { store, model } = await openHeader("urn:food")
+  await model().saveOntologyIris("urn:food", "urn:food:2")
+  expect(model().metadata).toMatchObject({ ontologyIRI: "urn:food", versionIRI: "urn:food:2" })
+  const defaultAnnotations = { label: true, comment: false, seeAlso: false, isDefinedBy: true }
+  store.setState({ savedEntityPreferences: { ...defaultEntityCreationPreferences, defaultAnnotations } })
+  const sent = vi.spyOn(apiClient, "request")
+  await model().createEntityFromDialog("Soup")
+  expect(JSON.stringify(sent.mock.calls)).toContain('"value":"urn:food","datatype":"xsd:anyURI"')
 })
 
 test("only a web address names an ontology; every edit can be saved and undone", async () => {

@@ -1,3 +1,4 @@
+import { canNameOntology } from "../../../../protocol/ontologyNames.ts"
 import type { HeaderAnnotation } from "../../../../protocol/routes/header.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiClient } from "../../../core/apiClient.ts"
@@ -42,8 +43,6 @@ interface HeaderEditGroup {
   }
 }
 
-const isWebAddress = (iri: string) => /^https?:\/\/./i.test(iri)
-
 export const headerEditGroup: ScreenGroup<HeaderEditGroup> = {
   ofScreen: {
     activeOntologyBottomTab: "prefixes",
@@ -86,8 +85,10 @@ export const headerEditGroup: ScreenGroup<HeaderEditGroup> = {
     async saveOntologyIris(typedIri, typedVersion) {
       const ontologyIri = typedIri.trim()
       const versionIri = typedVersion.trim()
-      if (!isWebAddress(ontologyIri)) throw new Error("Ontology IRI must be an absolute http(s) URL.")
-      if (versionIri && !isWebAddress(versionIri)) {
+      const former = get().metadata?.ontologyIRI
+      if (!canNameOntology(ontologyIri, former))
+        throw new Error("Ontology IRI must be an absolute http(s) URL.")
+      if (versionIri && !canNameOntology(versionIri, former)) {
         throw new Error("Version IRI must be an absolute http(s) URL when provided.")
       }
       const { updatedImports, skippedImports } = await editHeader(

@@ -1,0 +1,5 @@
+/** An ontology and its versions have web addresses. One that has another name keeps it, and urns beside it. */
+export function canNameOntology(iri: string, former = ""): boolean {
+  const isUrn = (name: string) => /^urn:./i.test(name)
+  return /^https?:\/\/./i.test(iri) || (iri !== "" && iri === former) || (isUrn(iri) && isUrn(former))
+}
