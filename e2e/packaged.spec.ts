@@ -88,7 +88,7 @@ test("after the desktop process was killed the next start ends what it has left,
   const leftovers = Object.values(childrenIn(folder))
   killed.process.kill("SIGKILL")
   await killed.exited
-  expect(leftovers.filter(isAlive).length).toBeGreaterThan(1)
+  expect(leftovers.filter(isAlive)).not.toEqual([])
   const next = start(folder)
   try {
     await openWindow(next)
@@ -104,7 +104,7 @@ test("a start that is called off on the splash leaves nothing, and the next one 
   const cancelled = start(folder)
   const splash = await cancelled.page("file:")
   await splash.getByRole("button", { name: "Show details" }).click()
-  await expect(splash.getByText("Creating the local database")).toBeVisible()
+  await expect(splash.getByText("Starting Desktop service")).toBeVisible()
   await splash.getByRole("button", { name: "Quit" }).dblclick()
   expect(await cancelled.exited).toBe(0)
   expect(processesOf(folder)).toEqual([])

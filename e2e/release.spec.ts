@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process"
-import { chmodSync, existsSync, readdirSync } from "node:fs"
+import { existsSync, readdirSync } from "node:fs"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { listPackage } from "@electron/asar"
@@ -9,8 +9,6 @@ import { expect, test } from "./application.ts"
 const driver = fileURLToPath(new URL("../desktop/scripts/build-desktop.ts", import.meta.url))
 
 test("a packed folder holds everything and starts from wherever it lies", async ({ folder }) => {
-  // The database server runs as an ordinary user, also where root starts the application.
-  chmodSync(folder, 0o755)
   const portable = join(folder, "Kelvárin Stüdio")
   const staging = join(folder, "staging")
   execFileSync(
@@ -43,7 +41,5 @@ test("a packed folder holds everything and starts from wherever it lies", async 
   // The terms of everything that is passed on.
   const licences = join(portable, "licences")
   expect(readdirSync(join(licences, "packages"))).toEqual(expect.arrayContaining(["react", "oxigraph"]))
-  expect(readdirSync(join(licences, "programs"))).toEqual(
-    expect.arrayContaining(["postgresql-15.txt", "syncthing.txt"]),
-  )
+  expect(readdirSync(join(licences, "programs"))).toContain("syncthing.txt")
 })

@@ -1,7 +1,5 @@
 import { writeFileSync } from "node:fs"
-import { cp, mkdir } from "node:fs/promises"
-import { createServer } from "node:http"
-import { basename, join } from "node:path"
+import { basename } from "node:path"
 import type { WebSettings } from "./accounts/WebServices.ts"
 import { managedProviderIn } from "./assistant/ManagedProvider.ts"
 import { type CommandLine, readCommandLine } from "./commandLine.ts"
@@ -9,25 +7,11 @@ import type { ServerOptions } from "./main.ts"
 import { startThread } from "./startThread.ts"
 import { gigabyte } from "./store/storedBytes.ts"
 
-/**
- * Stands where the desktop process expects a Java runtime: reads the command line written for one and becomes
- * the server that it names. Without a program archive it is the ontology server.
- */
-const commandLine = readCommandLine(process.argv.slice(2))
-const archive = basename(commandLine.archive ?? "quendle.jar")
-keepCommandLine()
+// Whoever looks for what a crash has left behind knows processes by the name of their program, which newer versions of Node replace.
+if (process.platform === "linux") writeFileSync("/proc/self/comm", basename(process.execPath))
 
-if (commandLine.has("--version")) console.log("17.0.0")
-else if (commandLine.has("-Djarmode=tools")) await extractArchive(commandLine)
-else if (!commandLine.has("-Xshare:dump")) await becomeServer()
-
-async function becomeServer(): Promise<void> {
-  if (archive === "quendle.jar") startOntologyServer(commandLine)
-  else if (archive === "ambrith.jar")
-    startEmptyService("/actuator/health", commandLine.value("--server.port"))
-  else if (archive === "fuseki-server.jar") startEmptyService("/$/ping", commandLine.after("--port"))
-  else fail(`There is no program “${archive}”.`)
-}
+/** The ontology server as a program of its own. */
+startOntologyServer(readCommandLine(process.argv.slice(2)))
 
 function startOntologyServer({ value, heapMegabytes }: CommandLine): void {
   const startTime = performance.now()
@@ -57,7 +41,6 @@ function startOntologyServer({ value, heapMegabytes }: CommandLine): void {
   const stop = () => server.postMessage("stop")
   server.once("message", port => {
     console.log(`Started ontology server on port ${port} in ${Math.round(performance.now() - startTime)} ms`)
-    endTraining(stop)
   })
   server.on("error", error => {
     const outOfMemory = "code" in error && error.code === "ERR_WORKER_OUT_OF_MEMORY"
@@ -96,46 +79,6 @@ function webSettings(value: CommandLine["value"]): WebSettings {
       },
     }),
   }
-}
-
-/** A service whose work the ontology server does itself; it only has to be there. */
-function startEmptyService(healthPath: string, port = "0"): void {
-  const server = createServer((request, response) => {
-    response.statusCode = request.url === healthPath ? 200 : 404
-    response.setHeader("Content-Type", "application/json")
-    response.end(response.statusCode === 200 ? '{"status":"UP"}' : "{}")
-  })
-  server.on("error", error => fail(error.message))
-  server.listen(Number(port), "127.0.0.1", () => {
-    const address = server.address()
-    console.log(`Started ${archive} on port ${typeof address === "object" ? address?.port : address}`)
-    endTraining(stop)
-  })
-  const stop = () => process.exit(0)
-  process.once("SIGTERM", stop).once("SIGINT", stop)
-}
-
-/** A training run for a start-up cache, which this program does without, ends as soon as the server is up. */
-function endTraining(stop: () => void): void {
-  const archive = commandLine.value("-XX:ArchiveClassesAtExit")
-  if (!archive || !commandLine.has("-Dspring.context.exit=onRefresh")) return
-  writeFileSync(archive, "")
-  stop()
-}
-
-async function extractArchive({ archive, after }: CommandLine): Promise<void> {
-  const folder = after("--destination")
-  if (!archive || !folder) fail("An archive and --destination are needed.")
-  await mkdir(folder, { recursive: true })
-  await cp(archive, join(folder, basename(archive)))
-}
-
-/** Who looks for processes that a crash has left behind knows them by name and command line. */
-function keepCommandLine(): void {
-  const { KELVARIN_STARTED_AS: command } = process.env
-  if (!command) return
-  process.title = [command, ...process.argv.slice(2)].join(" ")
-  if (process.platform === "linux") writeFileSync("/proc/self/comm", "java")
 }
 
 function fail(reason: string): never {

@@ -25,6 +25,8 @@ export interface DesktopBridge {
   getProfile(): Answer<"profile:get">
   saveProfile(profile: LocalProfile): Promise<void>
 
+  /** False when nothing has to be prepared for SPARQL and graph views. */
+  readonly hasTripleStore: boolean
   getConfig(): Answer<"config:get">
   getAppVersion(): Promise<string>
   getServiceStatus(): Answer<"services:status">

@@ -35,6 +35,7 @@ export interface DesktopConfig {
   readonly isDesktop: true
   readonly isDev: boolean
   readonly appVersion: string
+  readonly hasTripleStore: boolean
 }
 
 /** Which of the backend processes run. */

@@ -1,27 +1,24 @@
 import { type ChildProcess, execFileSync, spawn } from "node:child_process"
-import { access, mkdtemp, readdir, readFile, rm } from "node:fs/promises"
+import { mkdtemp, readdir, readFile, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
-import { delimiter, join } from "node:path"
+import { join } from "node:path"
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import { layOutBackend } from "./layOutBackend.ts"
 
 let folder: string
-let java: string
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), "backend-"))
-  java = join(folder, "jre/bin/java")
   await layOutBackend(folder)
 })
 afterAll(() => rm(folder, { recursive: true, force: true }))
 
-const jar = (name: string) => join(folder, "jars", name)
 const serverOn = (dataFolder: string, ...more: string[]) => [
-  ...["-Xmx900m", "-XX:+UseG1GC", "-DLOG_DIR=/logs", "-jar", jar("quendle.jar"), "--server.port=0"],
+  ...[join(folder, "server/ontology-server/program.js"), "-Xmx900m", "--server.port=0"],
   ...[`--kelvarin.data.dir=${join(folder, dataFolder)}`, "--kelvarin.desktop.mode=true", ...more],
 ]
 
 function start(args: readonly string[]) {
-  const program = spawn(java, args, { stdio: ["ignore", "pipe", "pipe"] })
+  const program = spawn(process.execPath, args, { stdio: ["ignore", "pipe", "pipe"] })
   onTestFinished(() => void program.kill("SIGKILL"))
   const text = { output: "", errors: "" }
   program.stdout.on("data", chunk => {
@@ -41,32 +38,14 @@ async function startServer(args: readonly string[]) {
   return { ...started, address: `http://127.0.0.1:${port}` }
 }
 
-test("answers what is asked of a Java runtime", async () => {
-  const version = start(["--version"])
-  expect(await version.ended).toBe(0)
-  expect(Number(/\d+/.exec(version.text.output)?.[0])).toBeGreaterThanOrEqual(17)
-  expect(await start(["-Xshare:dump"]).ended).toBe(0)
-  const target = join(folder, "extracted")
-  const extraction = ["-Djarmode=tools", "-jar", jar("quendle.jar"), "extract", "--destination", target]
-  expect(await start(extraction).ended).toBe(0)
-  const classPath = [join(target, "quendle.jar"), join(folder, "lib/*")].join(delimiter)
-  const training = start([
-    ...["-Xmx512m", `-XX:ArchiveClassesAtExit=${target}/desktop.jsa`, "-Dspring.context.exit=onRefresh"],
-    ...["-cp", classPath, "x.y.Main", `--kelvarin.data.dir=${target}/data`, "--server.port=0"],
-    "--spring.profiles.active=desktop",
-  ])
-  expect(await training.ended).toBe(0)
-  await access(join(target, "desktop.jsa"))
-})
-
 test.runIf(process.platform === "linux")(
   "is one process that can be recognised, and ends when told to",
   async () => {
     const args = serverOn("recognised")
     const { program, text, ended, address } = await startServer(args)
     const ps = (...options: string[]) => execFileSync("ps", options, { encoding: "utf8" }).trim()
-    expect(ps("-p", String(program.pid), "-o", "comm=")).toBe("java")
-    expect(ps("-ww", "-p", String(program.pid), "-o", "args=")).toBe([java, ...args].join(" "))
+    expect(ps("-p", String(program.pid), "-o", "comm=")).toBe("node")
+    expect(ps("-ww", "-p", String(program.pid), "-o", "args=")).toBe([process.execPath, ...args].join(" "))
     expect(await (await fetch(`${address}/actuator/health`)).json()).toEqual({ status: "UP" })
     await openLargeOntology(address)
     expect(await childrenOf(program)).toBe("")
@@ -81,26 +60,14 @@ test("ends with a reason when it cannot work", async () => {
   const port = new URL(address).port
   const second = start(serverOn("shared"))
   const elsewhere = start(serverOn("elsewhere", `--server.port=${port}`))
-  const nowhere = start(serverOn("jars/quendle.jar/data"))
+  const nowhere = start(serverOn("server/package.json/data"))
   for (const { ended, text } of [second, elsewhere, nowhere]) {
     expect(await ended).toBe(1)
     expect(text.errors.trim().split("\n")).toHaveLength(1)
   }
-  const small = start(["-Xmx4m", ...serverOn("small").slice(1)])
+  const small = start(serverOn("small").map(argument => argument.replace("-Xmx900m", "-Xmx4m")))
   expect(await small.ended).toBe(3)
   expect(small.text.errors).toContain("OutOfMemoryError")
-})
-
-test("plays the rule service and the triple store", async () => {
-  const rules = await startServer(["-jar", jar("ambrith.jar"), "--server.port=0"])
-  const triples = await startServer(["-jar", jar("fuseki-server.jar"), "--port", "0", "--localhost"])
-  expect((await fetch(`${rules.address}/actuator/health`)).status).toBe(200)
-  expect((await fetch(`${triples.address}/$/ping`)).status).toBe(200)
-  expect((await fetch(`${triples.address}/kelvarin/data`)).status).toBe(404)
-  for (const { program, ended } of [rules, triples]) {
-    program.kill("SIGTERM")
-    expect(await ended).toBe(0)
-  }
 })
 
 test("loses nothing that was answered when it is killed while it writes", async () => {

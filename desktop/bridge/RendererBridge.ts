@@ -28,8 +28,9 @@ const subscribe: Subscribe = (event, callback) => {
   return () => void ipcRenderer.removeListener(event, listener)
 }
 
+const config = readConfig()
 const surroundings: HostSurroundings = {
-  DESKTOP_API: readConfig()?.apiBaseUrl || FIRST_PROXY_ADDRESS,
+  DESKTOP_API: config?.apiBaseUrl || FIRST_PROXY_ADDRESS,
   request,
   toggleDevTools: () => ipcRenderer.send("devtools:toggle"),
   localStorage,
@@ -54,6 +55,7 @@ contextBridge.exposeInMainWorld(
   createDesktopBridge({
     request,
     subscribe,
+    hasTripleStore: config?.hasTripleStore ?? true,
     getPathForFile: file => webUtils.getPathForFile(file),
     pollImportStatus: projectId => void imports.startImportPoller(projectId),
   }),

@@ -12,6 +12,7 @@ test("a file that arrives before the page listens waits for the first subscriber
   const bridge = createDesktopBridge({
     request: testSurroundings({}).surroundings.request,
     subscribe,
+    hasTripleStore: true,
     getPathForFile: () => "",
     pollImportStatus: () => {},
   })

@@ -11,6 +11,7 @@ export type Subscribe = <Event extends keyof DesktopEvents>(
 interface BridgeParts {
   readonly request: ChannelRequest
   readonly subscribe: Subscribe
+  readonly hasTripleStore: boolean
   readonly getPathForFile: (file: File) => string
   readonly pollImportStatus: (projectId: string) => void
 }
@@ -19,6 +20,7 @@ interface BridgeParts {
 export function createDesktopBridge({
   request,
   subscribe,
+  hasTripleStore,
   getPathForFile,
   pollImportStatus,
 }: BridgeParts): DesktopBridge {
@@ -45,6 +47,7 @@ export function createDesktopBridge({
     getProfile: () => request("profile:get"),
     saveProfile: profile => request("profile:save", profile),
 
+    hasTripleStore,
     getConfig: () => request("config:get"),
     getAppVersion: async () => (await request("config:get")).appVersion || "0.0.0",
     getServiceStatus: () => request("services:status"),

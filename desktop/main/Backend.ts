@@ -6,6 +6,9 @@ import type { SettingsStore } from "./SettingsStore.ts"
 export interface Backend {
   readonly supervisor: Supervisor
   readonly proxy: RoutingProxy
+  readonly needsJava: boolean
+  /** The page need not wait for one that is not part of the installation. */
+  readonly hasTripleStore: boolean
   /** The version of a Java runtime that the backend can run on, or false. */
   readonly checkJava: () => Promise<string | false>
   readonly loadDesktopSecrets: (store: SettingsStore, keyStore: KeyStore) => DesktopSecrets

@@ -168,14 +168,16 @@ export class DesktopProcess {
   /** False when the application is on its way out instead. */
   async #startBackend(): Promise<boolean> {
     const splash = this.#splash
-    splash.sendSplashLog("info", `${startPhrases.checkingJava}…`)
-    const java = (await this.#backend?.checkJava()) ?? ""
-    if (this.#isQuitting) return false
-    if (java === false) {
-      await this.#reportMissingJava()
-      return false
+    if (this.#backend?.needsJava) {
+      splash.sendSplashLog("info", `${startPhrases.checkingJava}…`)
+      const java = await this.#backend.checkJava()
+      if (this.#isQuitting) return false
+      if (!java) {
+        await this.#reportMissingJava()
+        return false
+      }
+      splash.sendSplashLog("ok", `Java ${java} detected`)
     }
-    if (java) splash.sendSplashLog("ok", `Java ${java} detected`)
     try {
       if (!this.#local) throw new Error("This copy of Kelvarin Studio comes without its backend.")
       servePage(pageFolder, () => this.#editorUrl)
@@ -287,6 +289,7 @@ export class DesktopProcess {
       isDesktop: true,
       isDev: IS_DEV,
       appVersion: app.getVersion(),
+      hasTripleStore: IS_DEV || (this.#backend?.hasTripleStore ?? false),
     }
   }
 

@@ -51,6 +51,8 @@ const backend: Backend = {
     },
     PROXY_PORT: 1,
   },
+  needsJava: true,
+  hasTripleStore: true,
   checkJava: async () => (behaviour === "no java" ? false : "17.0.9"),
   loadDesktopSecrets: () => ({
     jwtSecret: "",

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { deflateRawSync } from "node:zlib"
 import { afterAll, expect, test } from "vitest"
+import { refuseForeignPrograms } from "./foreignPrograms.ts"
 import { findArchMismatches, peMachine } from "./peArch.ts"
 import { describeProblem, entryBytes, highestJavaInJar, readEntries } from "./swrlJar.ts"
 import { bundleVcRuntime } from "./vcRuntime.ts"
@@ -95,6 +96,15 @@ test("programs for another processor are found, files that only sound like progr
       { file: join(native, "deeper/b.dll"), arch: "arm64" },
     ]),
   )
+})
+
+test("a package for one system refuses the programs of another", () => {
+  const backend = join(folder, "backend")
+  mkdirSync(join(backend, "syncthing"), { recursive: true })
+  writeFileSync(join(backend, "syncthing/syncthing"), "\x7fELF and more")
+  writeFileSync(join(backend, "server.js"), "MZ is no program")
+  expect(() => refuseForeignPrograms(backend, "linux")).not.toThrow()
+  expect(() => refuseForeignPrograms(backend, "win32")).toThrow("syncthing/syncthing (linux)")
 })
 
 test("runtime libraries come from the first folder that has them", () => {

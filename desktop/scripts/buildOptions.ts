@@ -2,6 +2,9 @@ import { join } from "node:path"
 
 export type InstallerPlatform = "win" | "mac" | "linux"
 
+/** What Node calls each of them. */
+export const systems = { win: "win32", mac: "darwin", linux: "linux" } as const
+
 /** What a run of the build driver does, in the order in which it prints it. */
 export interface BuildOptions {
   java: boolean
@@ -110,7 +113,7 @@ const descriptions: readonly (readonly [flag: string, ...lines: string[]])[] = [
   ["--patch-web", "Patch only the application archive (UI fix, ~1–2 min), no backend build"],
   ["--java", "Package the desktop application module with Maven → quendle.jar"],
   ["--web", "Build the page for the desktop"],
-  ["--resources", "prepare-resources (Fuseki, PostgreSQL, JRE, copy quendle.jar)"],
+  ["--resources", "prepare-resources: the ontology server, its plugins and the programs beside it"],
   ["--resources --build-java", "Same, but run Maven when quendle.jar is missing"],
   ["--renderer", "Copy the page build → renderer/dist"],
   ["--win | --mac | --linux", "Run the installer builder for that platform (implies --full steps)"],

@@ -27,6 +27,7 @@ export const javaModules = {
 const resources = (path: string) => join(APP_DIR, "resources/backend", path)
 
 export const BACKEND = resources("")
+export const OWN_SERVER = resources("server/ontology-server/program.js")
 export const DESKTOP_JAR_SRC = join(DESKTOP_JAVA, `target/${javaSettings.desktop}-1.0.0.jar`)
 export const DESKTOP_JAR_DEST = resources("jars/quendle.jar")
 export const DESKTOP_LIB_SRC = join(DESKTOP_JAVA, "target/lib")

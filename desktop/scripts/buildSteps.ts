@@ -1,6 +1,6 @@
 import { copyFileSync, existsSync, readdirSync, readFileSync, rmSync } from "node:fs"
 import { dirname, join } from "node:path"
-import type { BuildOptions } from "./buildOptions.ts"
+import { type BuildOptions, systems } from "./buildOptions.ts"
 import {
   APP_DIR,
   DESKTOP_JAR_DEST,
@@ -143,6 +143,6 @@ export function runPrepareResources({
   run([process.execPath, "--import", "tsx", "desktop/scripts/prepare-resources.ts", ...args], {
     label: "prepare-resources",
     cwd: APP_DIR,
-    ...(platform === "win" && { env: { TARGET_PLATFORM: "win32" } }),
+    ...(platform && { env: { TARGET_PLATFORM: systems[platform] } }),
   })
 }

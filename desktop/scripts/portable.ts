@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, readdirSync, unlinkSync } from "node:fs"
+import { copyFileSync, existsSync, readdirSync, rmSync, unlinkSync } from "node:fs"
 import { dirname, join, resolve } from "node:path"
 import { copiedPrograms } from "../../scripts/layOutBackend.ts"
 import type { BuildOptions } from "./buildOptions.ts"
@@ -7,11 +7,14 @@ import {
   BACKEND,
   DESKTOP_JAR_DEST,
   DESKTOP_LIB_DEST,
+  hasJavaBackend,
   INSTALLER_OUTPUT,
+  OWN_SERVER,
   RENDERER_DIST,
 } from "./buildPlaces.ts"
 import { copyDesktopLibs } from "./buildSteps.ts"
 import { copyLicences } from "./copyLicences.ts"
+import { refuseForeignPrograms } from "./foreignPrograms.ts"
 import { copyDir, ensureDir, run } from "./run.ts"
 import { syncPortableStaging } from "./staging.ts"
 import { layOutStandIn } from "./standInShell.ts"
@@ -51,7 +54,9 @@ export async function packPortable(options: BuildOptions): Promise<void> {
   ensureDir(portableDir)
   ensurePortableShell(portableDir)
   const staging = await syncPortableStaging(options)
-  if (!existsSync(join(portableDir, shell.program)) || existsSync(join(portableDir, "shell"))) {
+  const isStandIn = !existsSync(join(portableDir, shell.program)) || existsSync(join(portableDir, "shell"))
+  const standIn = isStandIn ? [process.execPath] : []
+  if (isStandIn) {
     await layOutStandIn(portableDir, staging, shell.program)
     console.log(`  ✓  ${shell.program}: a stand-in, which opens the windows of the computer's own Chromium`)
   }
@@ -77,8 +82,13 @@ export async function packPortable(options: BuildOptions): Promise<void> {
   const backend = join(resources, "backend")
   if (options.patch && !options.java) console.log("\n→ Patch web only — skipping backend jar overlay")
   else if (existsSync(BACKEND)) {
+    refuseForeignPrograms(BACKEND, process.platform)
     console.log("\n→ Sync backend resources (overlay, no full delete)")
-    orExplain(portableDir, `Cannot sync backend to ${backend}`, () => syncDirOverlay(BACKEND, backend))
+    orExplain(portableDir, `Cannot sync backend to ${backend}`, () => {
+      // The application starts what lies there, also what an earlier version has brought.
+      if (!hasJavaBackend) rmSync(backend, { recursive: true, force: true })
+      syncDirOverlay(BACKEND, backend)
+    })
     console.log(`  ✓  Backend resources → ${backend}`)
   }
   if (existsSync(DESKTOP_JAR_DEST)) {
@@ -86,7 +96,7 @@ export async function packPortable(options: BuildOptions): Promise<void> {
     console.log("  ✓  quendle.jar → portable")
     copyDesktopLibs(DESKTOP_LIB_DEST, join(backend, "lib"))
   }
-  copyLicences(join(portableDir, "licences"), copiedPrograms())
+  copyLicences(join(portableDir, "licences"), [...standIn, ...copiedPrograms()])
   console.log("  ✓  licences")
   const bundles = join(backend, "plugin-bundles")
   if (existsSync(bundles)) {
@@ -105,15 +115,19 @@ function copyDesktopJar(folder: string): void {
 export function patchPortableJarOnly(options: Pick<BuildOptions, "portableDir">): void {
   const portableDir = resolve(options.portableDir)
   const backend = join(portableDir, "resources/backend")
-  if (!existsSync(DESKTOP_JAR_DEST)) throw new Error("quendle.jar missing — run with --patch-java first")
+  if (hasJavaBackend && !existsSync(DESKTOP_JAR_DEST))
+    throw new Error("quendle.jar missing — run with --patch-java first")
   if (!existsSync(portableDir)) {
     throw new Error(`Portable folder missing: ${portableDir}\n  Run --quick once to create it.`)
   }
+  if (!hasJavaBackend) {
+    for (const folder of ["server/ontology-server", "server/protocol"])
+      copyDir(join(BACKEND, folder), join(backend, folder))
+    console.log(`\n→ Patch the ontology server only\n  ✓  ${backend}`)
+    return
+  }
   copyDesktopJar(join(backend, "jars"))
   copyDesktopLibs(DESKTOP_LIB_DEST, join(backend, "lib"))
-  // The project's own server is no jar.
-  for (const folder of ["server/ontology-server", "server/protocol"])
-    if (existsSync(join(BACKEND, folder))) copyDir(join(BACKEND, folder), join(backend, folder))
   console.log(`\n→ Patch quendle.jar only\n  ✓  ${join(backend, "jars/quendle.jar")}`)
   console.log(
     "\n  Quit Kelvarin Studio completely (Task Manager: end java.exe), then restart the portable exe.",
@@ -169,7 +183,7 @@ export function sleepSync(ms: number): void {
 export function verifyBundle(): void {
   console.log("\n=== Bundle verification ===")
   const parts = [
-    ["quendle.jar", DESKTOP_JAR_DEST],
+    hasJavaBackend ? ["quendle.jar", DESKTOP_JAR_DEST] : ["ontology server", OWN_SERVER],
     ["renderer/index.html", join(RENDERER_DIST, "index.html")],
   ] as const
   const missing = parts.filter(([label, path]) => {

@@ -1,12 +1,13 @@
-import { mkdirSync } from "node:fs"
-import { join } from "node:path"
-import { backendFolder, layOutBackend } from "../../scripts/layOutBackend.ts"
+import { backendFolder, layOutBackend, missingPrograms } from "../../scripts/layOutBackend.ts"
+import { hasJavaBackend } from "./buildPlaces.ts"
 
 /**
- * Fills the backend folder that the application brings along: its ontology server with a runtime, PostgreSQL and
- * Syncthing. There is nothing in it that `--build-java` or `--skip-jre` could change; a backend written in Java would
- * be built or left alone here.
+ * Fills the backend folder that the application brings along, for the system that `TARGET_PLATFORM` names. There is
+ * nothing in it that `--build-java` or `--skip-jre` could change; a backend written in Java is put there by its own build.
  */
-await layOutBackend(backendFolder, { movable: true })
-// Where a backend of Java keeps the libraries beside its jar.
-mkdirSync(join(backendFolder, "lib"), { recursive: true })
+const platform = (process.env.TARGET_PLATFORM || process.platform) as NodeJS.Platform
+if (!hasJavaBackend) {
+  await layOutBackend(backendFolder, { movable: true, platform })
+  for (const program of missingPrograms(platform))
+    console.warn(`⚠  Not in the package for ${platform}: ${program}`)
+}

@@ -1,4 +1,4 @@
-import { chmodSync, rmSync, writeFileSync } from "node:fs"
+import { chmodSync, copyFileSync, rmSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { bundleOf } from "../../chromium-shell/pageScripts.ts"
 import { compileSources } from "../../scripts/compileSources.ts"
@@ -15,6 +15,8 @@ export async function layOutStandIn(portableDir: string, staging: string, progra
   for (const world of ["pageWorld", "bridgeWorld"] as const)
     writeFileSync(join(folder, `chromium-shell/page/${world}.bundle.js`), await bundleOf(world))
   writeFileSync(join(folder, "package.json"), `{ "type": "module" }\n`)
+  // Electron's program would be one itself.
+  copyFileSync(process.execPath, join(folder, "node"))
   // Only Electron's program reads archives.
   copyDir(staging, join(folder, "app"))
   const start = join(portableDir, program)
@@ -29,7 +31,7 @@ export async function layOutStandIn(portableDir: string, staging: string, progra
       "  exit 1",
       "fi",
       `export SHELL_APP="$here/shell/app" SHELL_RESOURCES="$here/resources"`,
-      `exec "$here/resources/backend/server/node" "$here/shell/chromium-shell/launch.js" "$@"`,
+      `exec "$here/shell/node" "$here/shell/chromium-shell/launch.js" "$@"`,
       "",
     ].join("\n"),
   )

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs"
 import { join } from "node:path"
-import { BACKEND, INSTALLER_OUTPUT } from "./buildPlaces.ts"
+import { BACKEND, hasJavaBackend, INSTALLER_OUTPUT, OWN_SERVER } from "./buildPlaces.ts"
 import { copyDir } from "./run.ts"
 
 /** Puts the backend folder into an unpacked build that was made without it: `--target=FOLDER` names another one. */
@@ -11,9 +11,10 @@ const target =
   process.argv.find(argument => argument.startsWith(prefix))?.slice(prefix.length) || DEFAULT_TARGET
 
 const java = process.platform === "win32" ? "java.exe" : "java"
-const needed = ["jars/quendle.jar", "jars/fuseki-server.jar", `jre/bin/${java}`].map(file =>
+const ofJava = ["jars/quendle.jar", "jars/fuseki-server.jar", `jre/bin/${java}`].map(file =>
   join(BACKEND, file),
 )
+const needed = hasJavaBackend ? ofJava : [OWN_SERVER]
 const missing = needed.filter(path => !existsSync(path))
 if (missing.length > 0) {
   console.error("Source backend is incomplete. Run first:\n  npm run build-desktop -- --java --resources\n")
@@ -22,7 +23,7 @@ if (missing.length > 0) {
 }
 
 console.log(`Syncing backend → ${target}`)
-for (const folder of ["jars", "lib", "jre", "server", "postgres", "plugin-bundles", "fuseki"]) {
+for (const folder of ["jars", "lib", "jre", "server", "postgres", "plugin-bundles", "fuseki", "syncthing"]) {
   if (!existsSync(join(BACKEND, folder))) continue
   copyDir(join(BACKEND, folder), join(target, folder))
   console.log(`  ✓  ${folder}/`)

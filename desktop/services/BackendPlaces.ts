@@ -26,6 +26,9 @@ export function backendPlaces(userData: string, backendFolder: string) {
     diagnostics: join(userData, "diagnostics"),
     crashLog: join(userData, "crash.log"),
 
+    /** This application's own server. It needs none of the others. */
+    ownServer: join(backendFolder, "server/ontology-server/program.js"),
+    ownServerPrograms: join(backendFolder, "server/programs"),
     ontologyServerJar: jar("quendle.jar"),
     tripleStoreJar: jar("fuseki-server.jar"),
     ruleServiceJar: jar("ambrith.jar"),
@@ -45,6 +48,10 @@ export function ensureDirs(places: BackendPlaces): void {
   }
 }
 
+export function hasOwnServer({ ownServer }: Pick<BackendPlaces, "ownServer">): boolean {
+  return existsSync(ownServer)
+}
+
 /** Keeps what earlier runs have left from growing without end. */
 export function prepareHygiene({ tmp, diagnostics, logs, crashLog }: BackendPlaces, log: Log): void {
   resetDir(tmp)
@@ -54,7 +61,9 @@ export function prepareHygiene({ tmp, diagnostics, logs, crashLog }: BackendPlac
 }
 
 /** A copy without the services' programs cannot start; whoever built it reads how to put them in. */
-export function validateBackendBundles({ ontologyServerJar, tripleStoreJar }: BackendPlaces): void {
+export function validateBackendBundles(places: BackendPlaces): void {
+  if (hasOwnServer(places)) return
+  const { ontologyServerJar, tripleStoreJar } = places
   const missing = [ontologyServerJar, tripleStoreJar].filter(jar => !existsSync(jar))
   if (missing.length === 0) return
   throw new Error(

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs"
 import { startPhrases } from "../startPhrases.ts"
+import { hasOwnServer } from "./BackendPlaces.ts"
 import type { BackendPorts } from "./BackendPorts.ts"
 import { isListening } from "./isListening.ts"
 import {
@@ -11,6 +12,7 @@ import {
   serviceCommandLine,
 } from "./JavaServices.ts"
 import type { Launcher, Log } from "./Launcher.ts"
+import { ownServerLaunch } from "./ownServer.ts"
 import { exeNameFor, type ProcessGuard } from "./ProcessGuard.ts"
 import { earlyEnd, hasEnded, type ServiceProcess } from "./ServiceProcess.ts"
 import type { StartupCache } from "./StartupCache.ts"
@@ -39,6 +41,8 @@ export function ontologyServerParts(supervision: Supervision): ServiceParts {
   return {
     async launch() {
       log("info", `${startPhrases.startingBackend} (auth + editor + plugin)…`)
+      if (hasOwnServer(settings().places))
+        return supervision.launcher.spawnService("Desktop", ownServerLaunch(settings()))
       const service = ontologyServer(settings())
       log("info", `[Desktop] JAR:    ${service.jar}`)
       log("info", `[Desktop] Exists: ${existsSync(service.jar)}`)
@@ -92,8 +96,9 @@ export function tripleStoreParts(supervision: Supervision): ServiceParts {
   const end = (process: ServiceProcess) => stopProcess(process, "Fuseki", 4000)
   return {
     async launch() {
-      log("info", "Starting Apache Fuseki…")
       const { places, budget, java } = settings()
+      if (!existsSync(places.tripleStoreJar)) return undefined
+      log("info", "Starting Apache Fuseki…")
       clearDatabaseLocks(places, pid => guard.holdsLock(pid, exeNameFor(java)), log)
       writeConfiguration(places, log)
       log("info", `[Fuseki] ${heapOf(settings(), budget.fusekiMb)}`)

@@ -2,13 +2,13 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, 
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
-import { layOutPostgres } from "../../scripts/layOutBackend.ts"
 import { backendPlaces, ensureDirs } from "./BackendPlaces.ts"
 import { Launcher } from "./Launcher.ts"
 import { freePort, isElevatedAdmin, isInsideStorePackage, stageRuntime } from "./PostgresElevated.ts"
 import { PostgresService } from "./PostgresService.ts"
 import { createProcessGuard } from "./ProcessGuard.ts"
 import { runProgram } from "./runProgram.ts"
+import { layOutPostgres } from "./testBackend.ts"
 
 let folder: string
 beforeAll(async () => {

@@ -103,7 +103,9 @@ export function createProcessGuard({
   function ownerOf(pid: number, exe: string) {
     const image = imageOf(pid)
     if (!image) return undefined
-    if (image.toLowerCase() !== exe.toLowerCase()) return "different program"
+    // Linux cuts it off.
+    const listed = platform === "linux" ? exe.slice(0, 15) : exe
+    if (image.toLowerCase() !== listed.toLowerCase()) return "different program"
     const commandLine = commandLineOf(pid)
     if (!commandLine) return "unknown"
     return plain(commandLine).includes(plain(marker)) ? "ours" : "not started by Kelvarin"

@@ -13,11 +13,12 @@ import { generateSecrets } from "./DesktopSecrets.ts"
 import { createProcessGuard } from "./ProcessGuard.ts"
 import { MB } from "./ResourcePolicy.ts"
 import { ServiceManager, type SupervisorOptions } from "./ServiceManager.ts"
+import { layOutJavaBackend } from "./testBackend.ts"
 
 let backendFolder: string
 beforeAll(async () => {
   backendFolder = mkdtempSync(join(tmpdir(), "backend-"))
-  await layOutBackend(backendFolder)
+  await layOutJavaBackend(backendFolder)
 })
 afterAll(() => rmSync(backendFolder, { recursive: true }))
 beforeEach(() => void vi.spyOn(console, "log").mockImplementation(() => {}))
@@ -97,6 +98,21 @@ test("starts and ends the services in order, beside a program that holds a port,
   for (const secret of [manager.DESKTOP_LAUNCH_KEY, ...Object.values(secrets)]) {
     expect([...lines, ...logs].join("\n")).not.toContain(secret)
   }
+})
+
+test("where the installation holds the ontology server alone, nothing else is started", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "own backend-"))
+  onTestFinished(() => rmSync(folder, { recursive: true, maxRetries: 10 }))
+  await layOutBackend(folder)
+  const { manager, life, userData } = supervise({ backendFolder: folder })
+  await manager.startAll()
+  expect(await manager.ensureFuseki()).toMatchObject({ running: false })
+  expect(manager.status()).toEqual({ postgres: false, fuseki: false, desktop: true, swrl: false })
+  const health = await fetch(`http://127.0.0.1:${manager.DESKTOP_PORT}/actuator/health`)
+  expect(health.status).toBe(200)
+  await manager.stopAll()
+  expect(life).toEqual(["start Desktop", "end Desktop"])
+  expect(processesOf(userData)).toEqual([])
 })
 
 test("what is killed on the way out is no incident and does not start again", async () => {

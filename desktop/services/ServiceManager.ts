@@ -6,6 +6,7 @@ import {
   type BackendPlaces,
   backendPlaces,
   ensureDirs,
+  hasOwnServer,
   prepareHygiene,
   validateBackendBundles,
 } from "./BackendPlaces.ts"
@@ -205,6 +206,14 @@ export class ServiceManager implements Supervisor, ProxiedServices {
     validateBackendBundles(this.#places)
     this.#ports = await resolveAllPorts(this.#options.portOffset, this.#log)
     signal.throwIfAborted()
+    if (hasOwnServer(this.#places)) await this.#desktop.ensure()
+    else await this.#startWithDatabase(signal)
+    signal.throwIfAborted()
+    this.#isStarted = true
+  }
+
+  /** A backend of several services, which the installation's folder then holds. */
+  async #startWithDatabase(signal: AbortSignal): Promise<void> {
     await this.#startPostgres(signal)
     signal.throwIfAborted()
 
@@ -221,8 +230,6 @@ export class ServiceManager implements Supervisor, ProxiedServices {
         throw error
       })
     }
-    signal.throwIfAborted()
-    this.#isStarted = true
   }
 
   async #startPostgres(signal: AbortSignal): Promise<void> {
@@ -269,12 +276,13 @@ export class ServiceManager implements Supervisor, ProxiedServices {
 
   async ensureFuseki(): Promise<RunningService> {
     await this.#fuseki.ensure()
+    const running = this.#fuseki.isRunning
     this.#isFusekiStoppedForIdleness = false
-    this.#idle.track("Fuseki")
-    return { running: true, port: this.#ports.fuseki }
+    if (running) this.#idle.track("Fuseki")
+    return { running, port: this.#ports.fuseki }
   }
 
-  /** The rule service may be missing from an installation; it is not running then. */
+  /** Triple store and rule service may be missing from an installation; they are not running then. */
   async ensureSwrl(): Promise<RunningService> {
     await this.#swrl.ensure()
     const running = this.#swrl.isRunning

@@ -10,18 +10,18 @@ import {
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest"
-import { layOutBackend } from "../../scripts/layOutBackend.ts"
 import { backendPlaces, ensureDirs } from "./BackendPlaces.ts"
 import { generateSecrets } from "./DesktopSecrets.ts"
 import { type JavaService, type JavaSettings, ontologyServer, ruleService } from "./JavaServices.ts"
 import { createProcessGuard } from "./ProcessGuard.ts"
 import { computeBudget, GB } from "./ResourcePolicy.ts"
 import { StartupCache, type StartupCacheParts } from "./StartupCache.ts"
+import { layOutJavaBackend } from "./testBackend.ts"
 
 let backendFolder: string
 beforeAll(async () => {
   backendFolder = mkdtempSync(join(tmpdir(), "backend-"))
-  await layOutBackend(backendFolder)
+  await layOutJavaBackend(backendFolder)
 })
 afterAll(() => rmSync(backendFolder, { recursive: true }))
 

@@ -34,7 +34,8 @@ export class SplashSteps {
   activateStep(key: StepKey): void {
     const index = ORDER.indexOf(key)
     if (index <= this.#current) return
-    for (const earlier of ORDER.slice(0, this.#current + 1)) this.states[earlier] = "done"
+    // An installation need not have them all.
+    for (const earlier of ORDER.slice(0, index)) this.states[earlier] = "done"
     this.#current = index
     this.states[key] = "active"
     this.percent = BASE_PCT[key]

@@ -105,11 +105,16 @@ export function isGatewayBusyError(error: unknown): boolean {
   return status === 502 || status === 503 || status === 504
 }
 
+/** Elsewhere the ontology server answers queries and graph views itself. */
+export function usesTripleStore(): boolean {
+  return isDesktopApp() && window.desktopBridge?.hasTripleStore !== false
+}
+
 /** Brings the triple store up to date, for SPARQL and graph views. Never throws. */
 export async function ensureDesktopFusekiSync(
   projectId: string,
 ): Promise<{ readonly synced: boolean; readonly error?: string }> {
-  if (!isDesktopApp()) return { synced: true }
+  if (!usesTripleStore()) return { synced: true }
   try {
     await window.desktopBridge?.ensureFuseki?.()
     const { synced, error } = await apiClient.request("POST /api/desktop/sync-fuseki/{id}", {
@@ -123,7 +128,7 @@ export async function ensureDesktopFusekiSync(
 }
 
 export async function isFusekiSyncPending(projectId: string): Promise<boolean> {
-  if (!isDesktopApp()) return false
+  if (!usesTripleStore()) return false
   const answer = await apiClient
     .request("GET /api/desktop/fuseki-status/{id}", { params: { id: projectId } })
     .catch(() => null)
@@ -132,7 +137,7 @@ export async function isFusekiSyncPending(projectId: string): Promise<boolean> {
 
 /** Lets the server bring the triple store up to date when it has time. */
 export function scheduleDesktopFusekiSync(projectId: string): void {
-  if (!isDesktopApp() || !projectId) return
+  if (!usesTripleStore() || !projectId) return
   const schedule = async () => {
     await window.desktopBridge?.ensureFuseki?.()
     await apiClient.request("POST /api/desktop/schedule-fuseki-sync/{id}", { params: { id: projectId } })
@@ -144,6 +149,7 @@ export function scheduleDesktopFusekiSync(projectId: string): void {
 
 /** Starts the services that the user will need soon. */
 export function prewarmDesktopServices(): void {
+  if (!usesTripleStore()) return
   window.desktopBridge
     ?.ensureFuseki?.()
     .catch(error => console.debug("[desktop] Fuseki prewarm failed", error))

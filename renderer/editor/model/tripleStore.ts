@@ -1,5 +1,4 @@
-import { ensureDesktopFusekiSync, isFusekiSyncPending } from "../../core/desktopFastPaths.ts"
-import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { ensureDesktopFusekiSync, isFusekiSyncPending, usesTripleStore } from "../../core/desktopFastPaths.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 import type { EditorScreenModel } from "./types.ts"
 
@@ -26,7 +25,7 @@ const tabsThatNeedIt = ["SPARQL", "Graph", "Fuzzy", "DLQuery", "Reasoner"]
 
 export function isTripleStorePreparing({ currentProjectId, tripleStoreStatus }: EditorScreenModel): boolean {
   const { status } = tripleStoreStatus
-  return isDesktopApp() && currentProjectId !== null && status !== "ready" && status !== "bypassed"
+  return usesTripleStore() && currentProjectId !== null && status !== "ready" && status !== "bypassed"
 }
 
 export const tripleStoreGroup: ScreenGroup<TripleStoreGroup> = {
@@ -60,7 +59,7 @@ export const tripleStoreGroup: ScreenGroup<TripleStoreGroup> = {
     {
       reads: model => [model.activeEditorTab, model.currentProjectId],
       run({ activeEditorTab, currentProjectId, tripleStoreStatus, prepareTripleStore }, store) {
-        if (!isDesktopApp() || !currentProjectId || !tabsThatNeedIt.includes(activeEditorTab)) return
+        if (!usesTripleStore() || !currentProjectId || !tabsThatNeedIt.includes(activeEditorTab)) return
         const { projectId, status } = tripleStoreStatus
         if (projectId !== currentProjectId || status === "idle") {
           void prepareTripleStore(currentProjectId)

@@ -20,12 +20,6 @@ const programs: readonly OpenSourceLibrary[] = [
   { name: "Electron", license: "MIT", url: "https://www.electronjs.org", usedIn: "The desktop shell" },
   { name: "Node.js", license: "MIT", url: "https://nodejs.org", usedIn: "The ontology server" },
   {
-    name: "PostgreSQL",
-    license: "PostgreSQL",
-    url: "https://www.postgresql.org",
-    usedIn: "The desktop's local store",
-  },
-  {
     name: "Syncthing",
     license: "MPL-2.0",
     url: "https://syncthing.net",
