@@ -7,6 +7,7 @@ import { ontologyText } from "../owl/ontologyText.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { randomNumbers } from "../randomNumbers.ts"
 import { SourceText } from "../store/SourceTexts.ts"
+import { parseWithComments } from "../texts/readWithComments.ts"
 import { applyEdits } from "../texts/TextEdit.ts"
 import { KeptText } from "./KeptText.ts"
 import { readEdits } from "./readEdits.ts"
@@ -19,7 +20,7 @@ test.each<OntologyFormat>(["turtle", "rdfxml", "functional", "manchester", "owlx
     const below = (most: number) => Math.floor(random() * most)
     let count = 0
     for (const name of ["band.owl", "garden.ofn", "harbour.ttl", "ice-cream.ttl"]) {
-      const source = ontologyText(parseOntology(await readFile(`examples/${name}`)).ontology, format)
+      const source = ontologyText(parseWithComments(await readFile(`examples/${name}`)).ontology, format)
       const { ontology } = parseOntology(source, format)
       const text = await KeptText.of(new SourceText(Buffer.from(source), 1), format)
       for (let round = 0; round < 80; round++) {
@@ -51,11 +52,10 @@ test.each<OntologyFormat>(["turtle", "rdfxml", "functional", "manchester", "owlx
   },
 )
 
-/** Without its declaration a property means something else everywhere. Such an edit is refused anyway, as is a new head comment. */
+/** Without its declaration a property means something else everywhere. Such an edit is refused anyway. */
 function isAboutItself({ added, removed }: AxiomChanges): boolean {
   return ![...added, ...removed].some(
-    axiom =>
-      (axiom.type === "Declaration" && axiom.kind.endsWith("Property")) || axiom.type === "HeadComment",
+    axiom => axiom.type === "Declaration" && axiom.kind.endsWith("Property"),
   )
 }
 

@@ -36,9 +36,7 @@ export async function readEdits(
   const { added, removed } =
     readTouched(text, edits, now) ?? (await readWhole(text.bytes, applyEdits(text.bytes, edits), text.format))
   const pairs = axiomFormats.includes(stored) ? added : added.flatMap(inPairs)
-  // A comment at the beginning says nothing about what the ontology describes.
-  const isSaid = ({ type }: Axiom) => type !== "HeadComment"
-  return { added: pairs.filter(axiom => isSaid(axiom) && !now.has(axiom)), removed: removed.filter(isSaid) }
+  return { added: pairs.filter(axiom => !now.has(axiom)), removed }
 }
 
 function readTouched(text: KeptText, edits: readonly TextEdit[], now: Ontology): AxiomChanges | undefined {

@@ -1,321 +1,234 @@
-import { readFile, rm, truncate } from "node:fs/promises"
+import { readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { describe, expect, test } from "vitest"
-import { applySource, checkSource } from "../edits/editSource.ts"
-import type { Axiom } from "../owl/axioms.ts"
-import { rdfs } from "../owl/vocabulary.ts"
+import { expect, test } from "vitest"
+import { applyOps } from "../edits/applyOps.ts"
+import { readOp } from "../edits/EditRule.ts"
+import { renameEntity } from "../edits/renameEntity.ts"
+import { Fields } from "../http/Fields.ts"
+import { formats, type OntologyFormat } from "../owl/formats.ts"
+import { ontologyText } from "../owl/ontologyText.ts"
+import { parseOntology } from "../owl/parseOntology.ts"
+import { Refusal } from "../Refusal.ts"
 import { randomNumbers } from "../randomNumbers.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import { SourceTexts } from "../store/SourceTexts.ts"
 import { nextStepTime } from "../store/stepTime.ts"
-import { mia, newDraftStore, olga } from "../store/testDraftStore.ts"
-import { saysTheSame } from "../texts/readBack.ts"
-import { discard, publish, pull } from "./exchange.ts"
-import type { Choices } from "./settle.ts"
+import { newTeamStore } from "../store/testDraftStore.ts"
+import { sourceOf, typeSource } from "../testTyping.ts"
+import { parseWithComments } from "../texts/readWithComments.ts"
+import { publish, pull } from "./exchange.ts"
 
-const entities = ["A", "B", "C", "D"]
-const numbers = ["1", "2", "3"]
-const universe = entities.flatMap(entity => numbers.map(number => entity + number))
-
-type Names = ReadonlySet<string>
-const merge = (base: Names, mine: Names, theirs: Names): Names =>
-  new Set(universe.filter(name => (mine.has(name) === base.has(name) ? theirs : mine).has(name)))
-
-/** Types a comment above a class, or takes it away, and gives all that are there then. */
-async function toggleComment(
-  texts: SourceTexts,
-  open: OpenOntology,
-  name: string,
-  user = mia,
-): Promise<Names> {
-  const written = await texts.written(open, "functional")
-  const line = `# ${name}\n`
-  const before = written.bytes.toString()
-  const text = before.includes(line)
-    ? before.replace(line, "")
-    : before.replace(new RegExp(`^Declaration.Class.*#${name[0]}>`, "m"), `${line}$&`)
-  expect(text).not.toBe(before)
-  const source = { text, format: "functional", version: open.sourceVersion } as const
-  const note = { user, label: "Type", operations: [] }
-  await applySource(open, await checkSource(open, written, source), written, note)
-  texts.drop(open)
-  return commentsIn(text)
+const user = (id: string) => ({ id, name: id, email: "", isAdministrator: false })
+const edit = (open: OpenOntology, op: object) => applyOps(open, [readOp(new Fields(op))], user("eve"))
+async function undo(open: OpenOntology, id?: string) {
+  const entry = id === undefined ? open.history.nextUndos(1)[0] : open.history.get(id)
+  if (!entry) return
+  const later = id === undefined ? [] : await open.changesSince("undo", entry)
+  await open.step("undo", entry, await open.contentOf(entry), { user: user("eve"), later })
 }
 
-const commentsIn = (text: string | Buffer): Names =>
-  new Set(universe.filter(name => text.includes(`# ${name}\n`)))
+const file = `@prefix : <http://x#> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
 
-test.each([1, 2])(
-  "comments of a draft and those of others both stay, whatever is typed, edited, pulled and published (%s)",
-  async seed => {
+<http://x> a owl:Ontology .
+
+# props
+:p a owl:AnnotationProperty .
+:q a owl:ObjectProperty .
+
+# about A0
+:A0 a owl:Class . # behind A0
+# about A1
+# in two lines
+:A1   a   owl:Class ; # within A1
+   # why
+   rdfs:subClassOf :A0 .
+
+`
+
+test("a comment in the first line is undone alone", async () => {
+  const shared = await (await newTeamStore("x.ttl", file)).start().shared()
+  for (const isSaved of [false, true]) {
+    await typeSource(shared, text => `# Licence: CC BY 4.0\n${text}`)
+    if (isSaved) await shared.save()
+    await undo(shared)
+    expect(await sourceOf(shared)).toBe(file)
+  }
+})
+
+test("a class that comes back has its comments, whatever was typed since", async () => {
+  const shared = await (await newTeamStore("x.ttl", file)).start().shared()
+  const deleted = await edit(shared, { type: "deleteClass", iri: "http://x#A1" })
+  expect(await sourceOf(shared)).not.toContain("in two lines")
+  await typeSource(shared, text => text.replace("# props", "# props\n# typed"))
+  await shared.save()
+  await undo(shared, deleted!.changeSetId)
+  const text = await sourceOf(shared)
+  for (const lines of ["# about A1\n# in two lines\n:A1", "# within A1", "# why", "# props\n# typed\n"])
+    expect(text).toContain(lines)
+})
+
+test("a draft that is published again and again leaves each comment once", async () => {
+  const server = (await newTeamStore("x.ttl", file)).start()
+  const both = { get: () => "both" as const }
+  for (let round = 0; round < 6; round++) {
+    const draft = await server.draft("dora")
+    await typeSource(draft, text => text.replace("# props\n", `$&# dora ${round}\n`))
+    const upTo = nextStepTime()
+    const op = { type: "createClass", iri: `http://x#N${round}`, label: "new", parent: "http://x#A0" }
+    await edit(await server.shared(), op)
+    await typeSource(draft, text => text.replace("# props\n", `$&# dora on ${round}\n`))
+    const note = { author: user("dora"), label: "Request", isByAuthor: false, upTo, request: upTo }
+    await publish(await server.copy("dora", upTo), both, note)
+    if (round % 3 === 0) await pull(await server.draft("dora"), both, user("dora"))
+  }
+  await publish(await server.draft("dora"), both, { author: user("dora"), label: "All", isByAuthor: true })
+  const lines = (await sourceOf(await server.shared())).match(/# dora.*/g)!
+  expect([lines.length, new Set(lines).size]).toEqual([12, 12])
+})
+
+test("a request that was raised before a class went leaves its comments once, whoever decides how", async () => {
+  const classes = [0, 1, 2, 3].map(
+    index =>
+      `\n# about A${index}\n:A${index} a owl:Class ${index > 0 ? `; rdfs:subClassOf :A${Math.min(index - 1, 1)} ` : ""}. # end ${index}\n`,
+  )
+  const content = `${file.slice(0, file.indexOf("# props"))}# props
+:p a owl:ObjectProperty .
+:q a owl:ObjectProperty .
+:n a owl:AnnotationProperty .
+${classes.join("")}
+:i0 a :A1 .
+:i1 a :A2 ; :p :i0 .
+`
+  const server = (await newTeamStore("x.ttl", content)).start()
+  const shared = await server.shared()
+  const x = (name: string) => `http://x#${name}`
+  const draft = () => server.draft("dora")
+  const below = (name: string, parent: string) => ({ type: "addSubClassOf", iri: x(name), target: x(parent) })
+  const note = (count: number) => (text: string) => text.replace("# props\n", `$&# note ${count}\n`)
+  const approve = async (upTo: string, choices: { readonly get: (item: string) => "mine" | "theirs" }) =>
+    publish(await server.copy("dora", upTo), choices, {
+      author: user("dora"),
+      label: "Request",
+      isByAuthor: false,
+      upTo,
+      request: upTo,
+    })
+
+  await edit(await draft(), { type: "deleteClass", iri: x("A0") })
+  await edit(await draft(), { type: "deleteClass", iri: x("A1") })
+  await edit(shared, below("A2", "B0"))
+  await typeSource(await draft(), note(1))
+  await edit(shared, below("A2", "B2"))
+  const first = nextStepTime()
+  await edit(await draft(), { type: "addAnnotation", iri: x("A3"), property: x("n"), value: "new" })
+  await approve(first, { get: () => "mine" })
+
+  await edit(await draft(), { type: "deleteClass", iri: x("A3") })
+  await typeSource(await draft(), note(3))
+  await edit(shared, { type: "createClass", iri: x("A0"), label: "A0", parent: x("A3") })
+  await edit(await draft(), { type: "createClass", iri: x("A0"), label: "A0", parent: x("B1") })
+  await typeSource(await draft(), note(4))
+  await approve(nextStepTime(), { get: item => ([x("A0"), x("A3")].includes(item) ? "theirs" : "mine") })
+  const notes = (await sourceOf(shared)).match(/# (?:note|about|end).*/g)!
+  expect(notes).toHaveLength(new Set(notes).size)
+  expect(notes).toEqual(expect.arrayContaining(["# note 1", "# note 3", "# note 4", "# about A3"]))
+})
+
+test("a kill between a comment and its text, or before a draft learns of its publication, neither loses nor doubles it", async () => {
+  const { folder, path, start } = await newTeamStore("x.ttl", file)
+  let server = start()
+  const shared = await server.shared()
+  await typeSource(shared, text => text.replace("# about A0", "# one\n# about A0\n# two"))
+  await server.close()
+  const log = join(folder, "changes.log")
+  const written = await readFile(log, "utf8")
+  const last = written.lastIndexOf("\n", written.length - 2) + 1
+  expect(written.slice(last)).toContain('"typed"')
+  await writeFile(log, written.slice(0, last))
+  server = start()
+  expect(await sourceOf(await server.shared())).toBe(file.replace("# about A0", "# one\n# about A0\n# two"))
+  await typeSource(await server.draft("mia"), text => text.replace("# two", "# two\n# three"))
+  for (let round = 0; round < 3; round++) {
+    const note = { author: user("mia"), label: "All", isByAuthor: true }
+    await publish(await server.draft("mia"), new Map(), note)
+    await (await server.shared()).save()
+    server = start()
+  }
+  const now = file.replace("# about A0", "# one\n# about A0\n# two\n# three")
+  expect([
+    await sourceOf(await server.shared()),
+    await sourceOf(await server.draft("mia")),
+    await readFile(path, "utf8"),
+  ]).toEqual([now, now, now])
+})
+
+const commented = (Object.keys(formats) as OntologyFormat[]).filter(format => format !== "jsonld")
+const seeds = Array.from({ length: Number(process.env.SEEDS ?? 1) }, (_, index) => index + 1)
+test.each(commented.flatMap(format => seeds.map(seed => [format, seed] as const)))(
+  "%s: a text has the comments of its ontology, whoever types, deletes and renames what (%s)",
+  async (format, seed) => {
     const random = randomNumbers(seed)
     const oneOf = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)]!
-    const restart = await newDraftStore(...entities.map(entity => `Declaration(Class(<http://x#${entity}>))`))
-    let server = restart()
-    let texts = new SourceTexts()
-    const none: Names = new Set()
-    let [shared, base, draft] = [none, none, none]
-    let isTyped = false
-    let request: { upTo: string; base: Names; draft: Names } | undefined
-    /** The request's text is an earlier one of what is typed now. */
-    let isContinued = false
-
-    const edit = async (open: OpenOntology) => {
-      const axiom: Axiom = {
-        type: "AnnotationAssertion",
-        property: rdfs("label"),
-        subject: `http://x#${oneOf(entities)}`,
-        value: { value: oneOf(numbers) },
-      }
-      const isStated = open.ontology.has(axiom)
-      const changes = { added: isStated ? [] : [axiom], removed: isStated ? [axiom] : [] }
-      await open.commit(changes, { user: mia, label: "Edit", operations: [] })
+    const text = format === "turtle" ? file : ontologyText(parseOntology(file).ontology, format)
+    const { start } = await newTeamStore(`x.${formats[format].extension}`, text)
+    let server = start()
+    let count = 0
+    const iri = () => `http://x#${oneOf(["A0", "A1", "A2", "A3"])}`
+    const who = async () =>
+      oneOf([await server.shared(), await server.draft("mia"), await server.draft("olga")])
+    const choices = { get: () => oneOf(["mine", "theirs", "both"] as const) }
+    const inXml = format === "rdfxml" || format === "owlxml"
+    const comment = () => (inXml ? `<!-- c${count++} -->` : `${format === "obo" ? "!" : "#"} c${count++}`)
+    const typeAnywhere = (text: string) => {
+      const lines = text.split("\n")
+      const comments = lines.flatMap((line, place) => (/^\s*(?:#|!|<!--) c\d/.test(line) ? [place] : []))
+      if (random() < 0.3 && comments.length > 0) return lines.toSpliced(oneOf(comments), 1).join("\n")
+      // Above that, XML has its declaration and the tag that opens all.
+      const first = lines.findIndex(line => line.trim() === "")
+      const place = first + Math.floor(random() * (lines.length - 1 - first))
+      return lines.toSpliced(place, 0, oneOf(["", "  "]) + comment()).join("\n")
     }
-    const choices: Choices = new Map(entities.map(entity => [`http://x#${entity}`, "both"]))
-
-    const acts: Record<string, () => Promise<void>> = {
-      async typeShared() {
-        shared = await toggleComment(texts, await server.shared(), oneOf(universe), olga)
+    const randomOp = (): object =>
+      oneOf([
+        { type: "createClass", iri: iri(), label: "new", parent: iri() },
+        { type: "deleteClass", iri: iri() },
+        { type: "addSubClassOf", iri: iri(), target: iri() },
+        { type: "deleteSubClassOf", iri: iri(), target: iri() },
+        { type: "updateClassLabel", iri: iri(), label: oneOf(["one", "two"]) },
+      ])
+    const acts: readonly (() => Promise<unknown>)[] = [
+      async () => edit(await who(), randomOp()),
+      async () => edit(await who(), randomOp()),
+      async () => renameEntity(await who(), iri(), iri(), user("eve")),
+      async () => typeSource(await who(), typeAnywhere),
+      async () => typeSource(await who(), typeAnywhere),
+      async () => undo(await who()),
+      async () => (await server.shared()).save(),
+      async () => {
+        const id = oneOf(["mia", "olga"])
+        await pull(await server.draft(id), choices, user(id))
       },
-      async type() {
-        const now = await toggleComment(texts, await server.draft(), oneOf(universe))
-        if (!isTyped) {
-          base = draft
-          isContinued = false
-        }
-        isTyped = true
-        draft = now
+      async () => {
+        const id = oneOf(["mia", "olga"])
+        await publish(await server.draft(id), choices, { author: user(id), label: "All", isByAuthor: true })
       },
-      editShared: async () => edit(await server.shared()),
-      edit: async () => edit(await server.draft()),
-      async undo() {
-        const open = await server.draft()
-        const [next] = open.history.nextUndos(1)
-        if (next) await open.step("undo", next, await open.contentOf(next), { user: mia })
+      async () => {
+        server = start()
       },
-      async save() {
-        await (await server.shared()).save()
-      },
-      async pull() {
-        await pull(await server.draft(), choices, mia)
-        if (!isTyped) return
-        draft = merge(base, draft, shared)
-        base = shared
-        isContinued = false
-      },
-      async publish() {
-        await publish(await server.draft(), choices, { author: mia, label: "Publish", isByAuthor: true })
-        if (!isTyped) return
-        shared = merge(base, draft, shared)
-        isTyped = false
-        request = undefined
-      },
-      async raise() {
-        await (await server.draft()).settled()
-        if (!isTyped) return
-        request = { upTo: nextStepTime(), base, draft }
-        isContinued = true
-      },
-      async approve() {
-        if (!request) return
-        const { upTo } = request
-        const note = { author: mia, label: "Approve", isByAuthor: false, upTo, request: "r" }
-        await publish(await server.copy(upTo), choices, note)
-        shared = merge(request.base, request.draft, shared)
-        isTyped = (await server.draft()).isTyped
-        if (isContinued) base = request.draft
-        request = undefined
-      },
-      async discard() {
-        if (random() < 0.7) return
-        await discard(await server.draft(), mia)
-        isTyped = false
-      },
-      async restart() {
-        await server.close()
-        server = restart()
-        texts = new SourceTexts()
-      },
-    }
-
-    for (let round = 0; round < 200; round++) {
-      const act = oneOf(Object.keys(acts))
-      await acts[act]!()
-      if (!isTyped) draft = shared
-      for (const [open, expected] of [
-        [await server.shared(), shared],
-        [await server.draft(), draft],
-      ] as const) {
-        const text = Buffer.from((await texts.written(open, "functional")).bytes)
-        const isTrue = saysTheSame(text, "functional", open.ontology)
-        const where = [round, act, open.base ? "draft" : "shared"]
-        expect([...where, commentsIn(text), isTrue]).toEqual([...where, expected, true])
+    ]
+    const linesOf = (ontology: OpenOntology["ontology"]) =>
+      Array.from(ontology.axioms("Comment"), line => line.text).sort()
+    for (let round = 0; round < 60; round++) {
+      const act = Math.floor(random() * acts.length)
+      await acts[act]!().catch(error => {
+        if (!(error instanceof Refusal)) throw error
+      })
+      for (const open of [await server.shared(), await server.draft("mia"), await server.draft("olga")]) {
+        const text = await sourceOf(open)
+        const { ontology } = parseWithComments(text, format)
+        expect([round, act, linesOf(ontology)], text).toEqual([round, act, linesOf(open.ontology)])
       }
     }
   },
 )
-
-describe("a comment stays above the class that was typed with it", () => {
-  const declaration = (name: string) => `Declaration(Class(<http://x#${name}>))`
-  const add = (open: OpenOntology, name: string) =>
-    open.commit(
-      { added: [{ type: "Declaration", kind: "Class", entity: `http://x#${name}` }], removed: [] },
-      { user: mia, label: "Add", operations: [] },
-    )
-  /** Gives what saves the text, so that something else can be done at the same moment. */
-  async function typing(open: OpenOntology, name: string, above = /\)\s*$/, tellsVersion = true) {
-    const written = await new SourceTexts().written(open, "functional")
-    const text = written.bytes.toString().replace(above, `# ${name}\n${declaration(name)}\n$&`)
-    const version = tellsVersion ? { version: written.sourceVersion } : {}
-    const source = { text, format: "functional", ...version } as const
-    const checked = await checkSource(open, written, source)
-    return () => applySource(open, checked, written, { user: mia, label: "Type", operations: [] })
-  }
-  const publishAll = (draft: OpenOntology) =>
-    publish(draft, new Map(), { author: mia, label: "Publish", isByAuthor: true })
-  type Act = (shared: OpenOntology, draft: OpenOntology) => Promise<unknown>
-
-  test.each<readonly [string, Act]>([
-    [
-      "others have typed one at the same place",
-      async (shared, draft) => {
-        await (await typing(draft, "A"))()
-        await (await typing(shared, "B"))()
-        await (await typing(shared, "C"))()
-      },
-    ],
-    [
-      "the draft has a new class in the place of one that it does not know yet",
-      async (shared, draft) => {
-        await add(draft, "New")
-        await (await typing(shared, "A"))()
-        await draft.catchUp()
-        expect(Buffer.from((await draft.text()).bytes).toString()).not.toContain("# A")
-        await (await typing(draft, "B"))()
-        await (await typing(shared, "C"))()
-      },
-    ],
-    [
-      "it was typed between new classes of the draft, and others have some there, too",
-      async (shared, draft) => {
-        await add(draft, "New1")
-        await add(draft, "New2")
-        await (await typing(draft, "A", /^.*New2/m))()
-        await (await typing(shared, "B"))()
-        await (await typing(shared, "C"))()
-      },
-    ],
-    [
-      "the draft has had nothing but comments until then",
-      async (shared, draft) => {
-        await toggleComment(new SourceTexts(), shared, "O1")
-        await draft.catchUp()
-        await toggleComment(new SourceTexts(), draft, "O2")
-        await (await typing(shared, "B", /^# O1/m))()
-        await draft.catchUp()
-        await (await typing(draft, "A"))()
-        await (await typing(shared, "C"))()
-      },
-    ],
-    [
-      "its author types on while the draft is published",
-      async (shared, draft) => {
-        await (await typing(draft, "A"))()
-        const save = await typing(draft, "B")
-        await Promise.all([save(), publishAll(draft)])
-        await (await typing(shared, "C"))()
-      },
-    ],
-    [
-      "the draft has pulled classes that others have added",
-      async (shared, draft) => {
-        await (await typing(draft, "A"))()
-        await add(shared, "New")
-        await pull(draft, new Map(), mia)
-        await (await typing(draft, "B"))()
-        await (await typing(shared, "C"))()
-      },
-    ],
-    [
-      "programs save texts without their version",
-      async (shared, draft) => {
-        const saves = [
-          await typing(shared, "A", undefined, false),
-          await typing(shared, "B", undefined, false),
-        ]
-        for (const save of saves) await save()
-        await (await typing(draft, "C"))()
-      },
-    ],
-    [
-      "others type while the draft is pulled",
-      async (shared, draft) => {
-        await (await typing(draft, "A"))()
-        await (await typing(shared, "B"))()
-        const save = await typing(shared, "C")
-        let saving: Promise<unknown> | undefined
-        // By now it has the classes, and not yet the comments.
-        draft.onApplied(() => {
-          saving ??= save()
-        })
-        await pull(draft, new Map(), mia)
-        await saving
-      },
-    ],
-  ])("when %s", async (_, act) => {
-    const server = (await newDraftStore(declaration("O")))()
-    const [shared, draft] = [await server.shared(), await server.draft()]
-    await act(shared, draft)
-    await publishAll(draft)
-    const text = Buffer.from((await shared.text()).bytes).toString()
-    const lines = text.match(/^(Declaration|#).*/gm)
-    expect(lines).toEqual([...new Set(lines)])
-    expect(text.match(/^# [ABC]\n.*/gm)?.toSorted()).toEqual(
-      ["A", "B", "C"].map(name => `# ${name}\n${declaration(name)}`),
-    )
-  })
-})
-
-test("what a draft says about one class does not come between the next one and its comment", async () => {
-  const server = (
-    await newDraftStore("Declaration(Class(<http://x#A>))", "Declaration(Class(<http://x#B>))")
-  )()
-  const [shared, draft] = [await server.shared(), await server.draft()]
-  const label = { type: "AnnotationAssertion", property: rdfs("label"), subject: "http://x#A" } as const
-  const changes = { added: [{ ...label, value: { value: "a" } }], removed: [] }
-  await draft.commit(changes, { user: mia, label: "Edit", operations: [] })
-  await toggleComment(new SourceTexts(), draft, "A1")
-  await toggleComment(new SourceTexts(), shared, "B1", olga)
-  await publish(draft, new Map(), { author: mia, label: "Publish", isByAuthor: true })
-  const text = Buffer.from((await shared.text()).bytes).toString()
-  expect(text).toMatch(/"a"\)\n# B1\nDeclaration.*#B>/)
-})
-
-test("a kill before the comments of a draft are public leaves them there", async () => {
-  const restart = await newDraftStore("Declaration(Class(<http://x#A>))")
-  let server = restart()
-  const comments = async (open: OpenOntology) => [...commentsIn(Buffer.from((await open.text()).bytes))]
-  await toggleComment(new SourceTexts(), await server.draft(), "A1")
-  const publishAll = async () =>
-    publish(await server.draft(), new Map(), { author: mia, label: "Publish", isByAuthor: true })
-  await publishAll()
-  const log = join((await server.shared()).file.folder, "changes.log")
-  await server.close()
-  const text = await readFile(log, "utf8")
-  const lastLine = text.lastIndexOf("\n", text.length - 2) + 1
-  expect(text.slice(lastLine)).toContain('"publishes"')
-  await truncate(log, Buffer.byteLength(text.slice(0, lastLine)))
-  server = restart()
-  expect([await comments(await server.shared()), await comments(await server.draft())]).toEqual([[], ["A1"]])
-  await publishAll()
-  expect(await comments(await server.shared())).toEqual(["A1"])
-})
-
-test("a draft can be read and published after somebody has deleted the shared file", async () => {
-  const server = (await newDraftStore("Declaration(Class(<http://x#A>))"))()
-  const [shared, draft] = [await server.shared(), await server.draft()]
-  await rm(join(shared.file.folder, "content"))
-  await toggleComment(new SourceTexts(), draft, "A1")
-  await publish(draft, new Map(), { author: mia, label: "Publish", isByAuthor: true })
-  expect([...commentsIn(Buffer.from((await shared.text()).bytes))]).toEqual(["A1"])
-})

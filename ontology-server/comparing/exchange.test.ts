@@ -7,6 +7,7 @@ import { nextStepTime } from "../store/stepTime.ts"
 import { mia, newDraftStore, olga } from "../store/testDraftStore.ts"
 import { discard, publish, pull, restore } from "./exchange.ts"
 import type { Choice, Choices } from "./settle.ts"
+import { between, DraftModel, type Names, none, shared, taking, union, without } from "./testDraftModel.ts"
 
 const entities = ["A", "B", "C"]
 const values = ["1", "2", "3"]
@@ -20,25 +21,6 @@ const labelled = (name: string): Axiom => ({
 })
 const entityOf = (name: string) => name[0]!
 
-type Names = ReadonlySet<string>
-const none: Names = new Set()
-const union = (...sets: readonly Names[]): Names => new Set(sets.flatMap(set => [...set]))
-const without = (one: Names, other: Names): Names => new Set([...one].filter(name => !other.has(name)))
-const shared = (one: Names, other: Names): Names => new Set([...one].filter(name => other.has(name)))
-/** What only one of them has. */
-const between = (one: Names, other: Names): Names => union(without(one, other), without(other, one))
-/** `from`, but for these names as `other` has it. */
-const taking = (from: Names, names: Names, other: Names): Names =>
-  union(without(from, names), shared(other, names))
-
-interface ModelRequest {
-  /** The draft as it was raised, and what it knew of the shared ontology. */
-  copy: Names
-  base: Names
-  /** What the author has changed since. */
-  since: Names
-}
-
 /** What an approved request has changed for everybody. */
 interface Merged {
   readonly id: string
@@ -51,13 +33,8 @@ interface Merged {
 }
 
 /** The same with plain sets: what is shared, one draft, and what the draft knows. */
-class Model {
+class Model extends DraftModel {
   shared: Names = none
-  base: Names = none
-  draft: Names = none
-  undo: Names[] = []
-  redo: Names[] = []
-  request: ModelRequest | undefined
   merged: Merged | undefined
 
   /** Which classes need a choice, and what becomes of both sides. */
@@ -85,33 +62,6 @@ class Model {
     if (this.merged) this.merged.since = union(this.merged.since, changed)
     this.shared = stated
   }
-
-  change(names: Names): void {
-    this.draft = between(this.draft, names)
-    if (this.request) this.request.since = between(this.request.since, names)
-  }
-
-  /** The draft knows what is said of these names, and wants `draft`. */
-  know(names: Names, base: Names, draft: Names): void {
-    this.undo = this.undo.map(step => without(step, names)).filter(step => step.size > 0)
-    this.redo = this.redo.map(step => without(step, names)).filter(step => step.size > 0)
-    this.base = taking(this.base, names, base)
-    this.draft = taking(this.draft, names, draft)
-    const wanted = shared(between(this.draft, this.base), names)
-    if (wanted.size > 0) {
-      this.undo.push(wanted)
-      this.redo = []
-    }
-    if (this.request) this.request.since = union(without(this.request.since, names), wanted)
-  }
-
-  catchUp(): void {
-    if (between(this.draft, this.base).size > 0) return
-    const missed = between(this.shared, this.base)
-    if (missed.size > 0) this.know(missed, this.shared, this.shared)
-    // With nothing left to undo or redo it is over, and the next edit begins another.
-    if (this.request && this.undo.length + this.redo.length === 0) this.request.since = none
-  }
 }
 
 const namesIn = ({ ontology }: Pick<OpenOntology, "ontology">): Names =>
@@ -134,7 +84,6 @@ test.each([1, 17, 22, 109])(
     const some = () => new Set([oneOf(universe), oneOf(universe)])
     const restart = await newDraftStore(...entities.map(entity => `Declaration(Class(<http://x#${entity}>))`))
     let server = restart()
-    let upTo = ""
     const model = new Model()
     const choices = (): Choices =>
       new Map(entities.map(entity => [`http://x#${entity}`, oneOf<Choice>(["mine", "theirs", "both"])]))
@@ -201,14 +150,14 @@ test.each([1, 17, 22, 109])(
       async raise() {
         if (between(model.draft, model.base).size === 0) return
         await (await server.draft()).settled()
-        upTo = nextStepTime()
-        model.request = { copy: model.draft, base: model.base, since: none }
+        model.request = { copy: model.draft, base: model.base, since: none, upTo: nextStepTime() }
       },
       async approve() {
         const { request } = model
         if (!request) return
         if (between(request.copy, request.base).size === 0) request.copy = request.base = model.shared
         const chosen = choices()
+        const { upTo } = request
         const copy = await server.copy(upTo)
         expect(namesIn(copy)).toEqual(request.copy)
         const note = { author: mia, label: "Approve", isByAuthor: false, upTo, request: "r" }
@@ -262,9 +211,9 @@ test.each([1, 17, 22, 109])(
 
     for (let round = 0; round < 400; round++) {
       const act = oneOf(Object.keys(acts))
-      model.catchUp()
+      model.catchUp(model.shared)
       await acts[act]!()
-      model.catchUp()
+      model.catchUp(model.shared)
       const [open, everybodys] = [await server.draft(), await server.shared()]
       const where = `${round}: ${act}`
       const { mine, theirs } = open.base!

@@ -1,14 +1,12 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
-import type { DraftDiff } from "../../protocol/comparison.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { whileUnchanged } from "../owl/Ontology.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
-import type { ChangePart, ChangeSet, Publication, RecordedOperation } from "../store/ChangeSet.ts"
+import type { ChangePart, ChangeSet, Publication } from "../store/ChangeSet.ts"
 import type { DraftBase, Settling } from "../store/DraftBase.ts"
 import { statesIn } from "../store/DraftSteps.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { nextStepTime } from "../store/stepTime.ts"
-import { typedComments } from "../texts/mergeTexts.ts"
 import { atOnce, inSlices, type Steps } from "../timeSlices.ts"
 import { type Difference, isAny } from "./compare.ts"
 import { type ComparedDraft, metDifferences } from "./draftRecords.ts"
@@ -52,18 +50,6 @@ function patiently() {
     ++tries < mostTries ? inSlices(work) : atOnce(work)
 }
 
-/**
- * Axioms and comments go from one to the other in one turn: nobody types in either meanwhile. Else a comment could come without what it
- * stands above, and count as known or as published all the same. Without comments nobody has to wait for the shared text.
- */
-function inTurn<Result>(
-  draft: OpenOntology,
-  work: () => Promise<Result>,
-  hasComments = () => draft.isTyped,
-): Promise<Result> {
-  return draft.withText(() => (hasComments() ? baseOf(draft).shared.withText(work) : work()))
-}
-
 function baseOf({ base }: OpenOntology): DraftBase {
   if (!base) throw new Error("Only a private draft can be published or brought up to date.")
   return base
@@ -78,60 +64,23 @@ export function ownParts(draft: OpenOntology): readonly ChangePart[] {
       .some(
         ({ added, removed }) => added.some(node => mine.has(node)) || removed.some(node => mine.has(node)),
       )
-  const parts = draft.history
+  return draft.history
     .nextUndos(Number.POSITIVE_INFINITY)
     .reverse()
     .filter(isOwn)
     .flatMap(({ set, undone }) =>
       set.parts.filter((_, part) => !undone.has(part) && !steps.isForgotten(set.id, part)),
     )
-  const isTold = parts.some(({ operations }) =>
-    operations.some(({ operationType }) => operationType === "editSource"),
-  )
-  return draft.isTyped && !isTold
-    ? [...parts, { label: "Edit comments", operations: [editedComments] }]
-    : parts
-}
-
-/** Comments and layout are no undo step, and something to publish all the same. */
-const editedComments: RecordedOperation = {
-  operationType: "bulkGraphEdit",
-  operationData: { label: "Comments in the source" },
-}
-
-/** What a draft has changed, with the comments of its source: who reviews it sees them among what belongs to no entity. */
-export async function withComments(diff: DraftDiff, draft: OpenOntology): Promise<DraftDiff> {
-  const typing = await draft.draftText?.typings.read()
-  if (!typing) return diff
-  const comments = await typedComments(typing, draft.format)
-  const { added, removed, items } = diff.otherAxioms
-  const itemsFor = (change: "added" | "removed") => comments[change].map(axiom => ({ axiom, change }))
-  const otherAxioms = {
-    added: added + comments.added.length,
-    removed: removed + comments.removed.length,
-    items: [...items, ...itemsFor("added"), ...itemsFor("removed")],
-  }
-  return { ...diff, otherAxioms }
 }
 
 /** Brings to everybody what a draft has changed. The draft learns of it by itself (`OpenOntology.catchUp`). */
-export function publish(
-  draft: OpenOntology,
-  choices: Choices,
-  note: PublishingNote,
-): Promise<AppliedChange | Undecided | undefined> {
-  return inTurn(draft, () => publishNow(draft, choices, note))
-}
-
-async function publishNow(
+export async function publish(
   draft: OpenOntology,
   choices: Choices,
   { author, label, isByAuthor, upTo, ...about }: PublishingNote,
 ): Promise<AppliedChange | Undecided | undefined> {
   const { shared } = baseOf(draft)
   const workOut = patiently()
-  // Later it has what is published now, but without the comments.
-  const latest = draft.isTyped ? await shared.textInTurn() : undefined
   let published: Publishing | Undecided
   let { state } = baseOf(draft)
   do {
@@ -140,14 +89,13 @@ async function publishNow(
       await draft.settled()
       await draft.catchUp()
     } while (baseOf(draft).unlearned.length > 0)
-    if (isByAuthor && baseOf(draft).mine.size === 0 && !draft.isTyped) return undefined
+    if (isByAuthor && baseOf(draft).mine.size === 0) return undefined
     state = baseOf(draft).state
     published = await workOut(publishing(draft, choices, isByAuthor))
   } while (baseOf(draft).state !== state)
   if ("conflicts" in published) return published
   const parts = ownParts(draft)
-  const publishedUpTo = upTo ?? nextStepTime()
-  const change = await shared.commit(published.changes, {
+  return shared.commit(published.changes, {
     user: author,
     label,
     operations: parts.flatMap(({ operations }) => operations),
@@ -157,23 +105,11 @@ async function publishNow(
     publishes: {
       ...about,
       author: author.id,
-      upTo: publishedUpTo,
+      upTo: upTo ?? nextStepTime(),
       labels: parts.map(part => part.label),
       also: published.also,
     },
   })
-  // Comments of what was decided against stay in the draft with that.
-  const publishes = published.isAll ? { author: author.id, upTo: publishedUpTo } : undefined
-  if (draft.isTyped)
-    await shared.mergeText(
-      author,
-      async () => {
-        const typing = await draft.draftText?.typings.read()
-        return typing && { ...typing, latest }
-      },
-      publishes,
-    )
-  return change
 }
 
 interface Publishing {
@@ -181,8 +117,6 @@ interface Publishing {
   readonly changes: AxiomChanges
   /** What the draft takes over though nothing changes there: it is public already, or its author has chosen what is. */
   readonly also: AxiomChanges
-  /** Nothing is left in the draft. */
-  readonly isAll: boolean
 }
 
 function* publishing(
@@ -201,7 +135,6 @@ function* publishing(
     changed.add(table.find(axiom))
   }
   const also: { added: Axiom[]; removed: Axiom[] } = { added: [], removed: [] }
-  let isAll = true
   for (const node of mine) {
     yield
     const isPublic = shared.ontology.isStated(node)
@@ -209,21 +142,12 @@ function* publishing(
     const isTakenOver = isByAuthor || isPublic === draft.ontology.isStated(node)
     if (changed.has(node)) continue
     if (isTakenOver) also[isPublic ? "added" : "removed"].push(draft.ontology.read(node))
-    else isAll = false
   }
-  return { changes, also, isAll }
+  return { changes, also }
 }
 
 /** Brings a draft up to date. What its author chose to keep is one step from then on. */
-export function pull(
-  draft: OpenOntology,
-  choices: Choices,
-  user: ChangeSet["user"],
-): Promise<AppliedChange | Undecided | undefined> {
-  return inTurn(draft, () => pullNow(draft, choices, user))
-}
-
-async function pullNow(
+export async function pull(
   draft: OpenOntology,
   choices: Choices,
   user: ChangeSet["user"],
@@ -238,9 +162,7 @@ async function pullNow(
     },
     { user, label: "Keep own changes" },
   )
-  if (refused) return refused
-  await draft.draftText?.pull()
-  return change
+  return refused ?? change
 }
 
 function* pulling(draft: OpenOntology, choices: Choices): Steps<Settling | Undecided> {
@@ -276,10 +198,7 @@ export async function discard(
 ): Promise<AppliedChange | undefined> {
   const { mine, theirs, steps } = baseOf(draft)
   const settled = () => new Set([...mine, ...theirs, ...steps.axioms()])
-  return inTurn(draft, async () => {
-    await draft.draftText?.forget()
-    return draft.settle(() => ({ settled: settled(), wanted: new Set() }), { user, label: "Discard draft" })
-  })
+  return draft.settle(() => ({ settled: settled(), wanted: new Set() }), { user, label: "Discard draft" })
 }
 
 /** Makes changes that were published, and taken out again, once more in a draft: they are its own again. */
@@ -294,33 +213,10 @@ export async function restore(
   const { label, parts, publishes } = merged.set
   const statesNow = () => new Map([...restored.keys()].map(node => [node, ontology.isStated(node)]))
   const isWanted = (node: number, isStated: boolean) => restored.get(node) !== isStated
-  const restoreNow = async () => {
-    const change = await draft.settle(() => base.knowing(statesNow(), isWanted), {
-      user,
-      label: `Restore ${label}`,
-      operations: parts.flatMap(({ operations }) => operations),
-      ...(publishes?.request !== undefined && { restores: publishes.request }),
-    })
-    if (publishes) await draft.draftText?.restore(publishes.upTo)
-    return change
-  }
-  return inTurn(draft, restoreNow, () => true)
-}
-
-/** Takes the comments of a pull request out of the shared text again, or puts them back. `copy` is the draft as it was raised. */
-export async function returnText(
-  copy: OpenOntology,
-  upTo: string,
-  isRevert: boolean,
-  user: ChangeSet["user"],
-): Promise<void> {
-  const { shared } = baseOf(copy)
-  const read = async () => {
-    const typing = await copy.draftText?.typings.readPublished(upTo)
-    if (!typing) return undefined
-    const { base, typed } = typing
-    const latest = await shared.textInTurn()
-    return isRevert ? { base: typed, typed: base, latest } : { base, typed, latest }
-  }
-  await shared.withText(() => shared.mergeText(user, read))
+  return draft.settle(() => base.knowing(statesNow(), isWanted), {
+    user,
+    label: `Restore ${label}`,
+    operations: parts.flatMap(({ operations }) => operations),
+    ...(publishes?.request !== undefined && { restores: publishes.request }),
+  })
 }

@@ -61,7 +61,6 @@ function onlyPlace(axiom: Axiom): string | undefined {
   switch (axiom.type) {
     case "OntologyIri":
     case "VersionIri":
-    case "HeadComment":
       return axiom.type
     case "Prefix":
       return `Prefix ${axiom.prefix}`

@@ -50,7 +50,12 @@ function deleteEntity(open: NamedOntology, iri: Iri, kind: EntityKind): AxiomCha
   if (removed.length === 0 && importing) refuseImported(importing.iri)
   return withNewNodeNames(ontology, {
     added: removed.flatMap(axiom => withoutEntity(axiom, concerns) ?? []),
-    removed: [...removed, ...orphansOf(ontology, removed), { type: "Declaration", kind, entity: iri }],
+    removed: [
+      ...removed,
+      ...orphansOf(ontology, removed),
+      { type: "Declaration", kind, entity: iri },
+      ...(isMore ? [] : ontology.commentsOf(iri)),
+    ],
   })
 }
 

@@ -1,5 +1,7 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
+import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
+import type { Ontology } from "../owl/Ontology.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { Refusal } from "../Refusal.ts"
 import type { ChangeNote } from "../store/ChangeSet.ts"
@@ -8,7 +10,6 @@ import { withFormerLineEnds } from "../store/lineEnds.ts"
 import { isNothing } from "../store/makeChanges.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { SourceText } from "../store/SourceTexts.ts"
-import { mergeTexts } from "../texts/mergeTexts.ts"
 import { reviseText } from "./reviseText.ts"
 import type { Revision } from "./revisions.ts"
 
@@ -82,19 +83,21 @@ async function apply(
   note: ChangeNote,
 ): Promise<AppliedChange | undefined> {
   if (version !== undefined && version !== open.sourceVersion) throw conflict()
-  const isOwn = format === open.format && !typed.equals(shown.own)
-  if (isOwn && open.sourceVersion !== shown.sourceVersion)
-    return applyToLatest(open, { changes, typed }, shown, note)
-  const { size } = open.ontology
+  // Layout belongs to the shared file, and to the version that was shown.
+  const isKept =
+    !open.base &&
+    format === open.format &&
+    !typed.equals(shown.own) &&
+    open.sourceVersion === shown.sourceVersion
+  const size = sizeOf(open)
   const since = open.ontology.changesFromNow()
   const change = await commitSource(open, changes, note)
-  const source = { text: typed, into: { text: shown.own, version: shown.sourceVersion } }
-  if (!isOwn) return change
+  if (!isKept) return change
   // What readers of the format add by themselves is missing on both sides.
   const isWhole = (growth: number) => growth === newSize - oldSize
   if (change && open.sourceVersion === change.version)
-    return isWhole(open.ontology.size - size)
-      ? open.keepText({ ...source, since: open.ontology.changesFromNow() }, note.user, change)
+    return isWhole(sizeOf(open) - size)
+      ? open.keepText({ text: typed, since: open.ontology.changesFromNow() }, note.user, change)
       : change
   const content = change && (await open.contentOf(open.history.get(change.changeSetId)!))
   if (content && !isRead(content)) return change
@@ -102,35 +105,47 @@ async function apply(
   const { table } = open.ontology
   let growth = 0
   for (const { added, removed } of content ?? []) {
-    growth += added.length - removed.length
+    growth += added.filter(isSaid).length - removed.filter(isSaid).length
     for (const axiom of [...added, ...removed]) since.toggle(table.intern(axiom))
   }
-  return isWhole(growth) ? open.keepText({ ...source, since }, note.user, change) : change
+  return isWhole(growth) ? open.keepText({ text: typed, since }, note.user, change) : change
 }
 
-/** Others may have typed comments since the text was shown. */
-async function applyToLatest(
-  open: OpenOntology,
-  { changes, typed }: Pick<CheckedSource, "changes" | "typed">,
-  shown: SourceText,
-  note: ChangeNote,
-): Promise<AppliedChange> {
-  // What others change meanwhile may be missing in the text.
-  const { sourceVersion: version } = open
-  const into = { text: await open.textInTurn(), version }
-  const change = await commitSource(open, changes, note)
-  const since = open.ontology.changesFromNow()
-  const texts = { base: shown.own, typed, latest: into.text }
-  const text = await mergeTexts(texts, open.format, open.ontology)
-  return open.keepText({ text, into, since }, note.user, change)
+const isSaid = ({ type }: Axiom) => type !== "Comment"
+
+function sizeOf({ ontology }: OpenOntology): number {
+  return ontology.size - ontology.count("Comment")
 }
 
 async function commitSource(open: OpenOntology, changes: Revision["changes"], note: ChangeNote) {
   try {
     // The text says it all: what it no longer names may go.
-    return await open.commit(changes, { ...note, forgets: true })
+    const own = "isPacked" in changes ? changes : withOwnCopies(open.ontology, changes)
+    return await open.commit(own, { ...note, forgets: true })
   } catch (error) {
     throw error instanceof Refusal && error.kind === "conflict" ? conflict() : error
+  }
+}
+
+/** A text knows how many equal lines it has, and the ontology may number them otherwise after others have taken some away. */
+function withOwnCopies(ontology: Ontology, { added, removed }: AxiomChanges): AxiomChanges {
+  const taken = new Set<number>()
+  const numbered = (axiom: Axiom, isWanted: (line: Axiom) => boolean): Axiom => {
+    if (axiom.type !== "Comment" || isWanted(axiom)) return axiom
+    const same = ontology.commentsOf(axiom.subject).filter(({ text }) => text === axiom.text)
+    const highest = Math.max(0, ...same.map(({ copy }) => copy))
+    for (let copy = highest + 1; copy > 0; copy--) {
+      const line = { ...axiom, copy }
+      const node = ontology.table.intern(line)
+      if (taken.has(node) || !isWanted(line)) continue
+      taken.add(node)
+      return line
+    }
+    return axiom
+  }
+  return {
+    added: added.map(axiom => numbered(axiom, line => !ontology.has(line))),
+    removed: removed.map(axiom => numbered(axiom, line => ontology.has(line))),
   }
 }
 

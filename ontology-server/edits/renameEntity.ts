@@ -83,8 +83,9 @@ function replacing(open: NamedOntology, oldIri: Iri, iri: Iri): AxiomChanges {
   if (removed.length === 0) throw new Refusal("missing", "This entity does not exist any more.")
   if (oldIri === iri) return { added: [], removed: [] }
   const kinds = open.ontology.kindsOf(oldIri)
+  const said = [...removed, ...open.ontology.commentsOf(oldIri)]
   return withNewNodeNames(open.ontology, {
-    added: removed.map(axiom => replaceIri(axiom, oldIri, iri)),
-    removed: [...removed, ...kinds.map(kind => ({ type: "Declaration" as const, kind, entity: oldIri }))],
+    added: said.map(axiom => replaceIri(axiom, oldIri, iri)),
+    removed: [...said, ...kinds.map(kind => ({ type: "Declaration" as const, kind, entity: oldIri }))],
   })
 }

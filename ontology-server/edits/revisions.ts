@@ -1,17 +1,19 @@
-import type { AxiomChanges } from "../owl/axioms.ts"
+import { type Axiom, type AxiomChanges, wholeFile } from "../owl/axioms.ts"
+import { inHead } from "../owl/comments.ts"
 import { differenceOf } from "../owl/differenceOf.ts"
 import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
 import { inPairs } from "../owl/inPairs.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { bufferOn } from "../owl/ontologyTasks.ts"
 import { areMany, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
-import { parseOntology } from "../owl/parseOntology.ts"
 import { inconsistencyOf } from "../reasoning/inconsistencyOf.ts"
+import { parseWithComments } from "../texts/readWithComments.ts"
 import { atOnce } from "../timeSlices.ts"
 
 /** What a new text makes of an ontology. */
 export interface Revision {
   readonly changes: AxiomChanges | PackedChanges
+  /** Without comments. */
   readonly oldSize: number
   readonly newSize: number
   /** Why the new text is inconsistent; missing when the old one was, too. */
@@ -28,15 +30,22 @@ function revise(
   // Whoever deletes everything means an empty ontology, also where the format asks for a frame around it.
   const isEmpty =
     bufferOn(after).toString("latin1", 0, 1000).trim() === "" && bufferOn(after).toString().trim() === ""
-  const next = isEmpty ? new Ontology() : parseOntology(after, format).ontology
-  const last = parseOntology(before, format).ontology
+  const next = isEmpty ? new Ontology() : parseWithComments(after, format).ontology
+  const last = parseWithComments(before, format).ontology
   const inconsistency = inconsistencyOf(next)
-  const { added, removed } = differenceOf(last, next)
+  const sizeOf = (ontology: Ontology) => ontology.size - ontology.count("Comment")
+  const difference = differenceOf(last, next)
+  // Of the comments, other formats have those in the head.
+  const isKept = (axiom: Axiom) =>
+    format === stored ||
+    axiom.type !== "Comment" ||
+    (axiom.subject === wholeFile && axiom.near?.split("\n").includes(inHead))
+  const [added, removed] = [difference.added.filter(isKept), difference.removed.filter(isKept)]
   const changes = { added: axiomFormats.includes(stored) ? added : added.flatMap(inPairs), removed }
   return {
     changes: areMany(changes) ? atOnce(packChanges(changes)) : changes,
-    oldSize: last.size,
-    newSize: next.size,
+    oldSize: sizeOf(last),
+    newSize: sizeOf(next),
     ...(inconsistency !== undefined && inconsistencyOf(last) === undefined && { inconsistency }),
   }
 }

@@ -83,11 +83,12 @@ function statementText(axiom: Axiom, nameOf: NameWriter): string {
       return `${nameOf(axiom.subject)} ${factText(axiom, nameOf)}`
     case "Rule":
       return ruleText(axiom, nameOf)
+    case "Comment":
+      return `# ${axiom.text}`
     case "OntologyIri":
     case "VersionIri":
     case "Import":
     case "Prefix":
-    case "HeadComment":
     case "Triple":
       return functionalWriter({ shorten: nameOf }).axiom(axiom)
     default:

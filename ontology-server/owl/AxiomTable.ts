@@ -28,9 +28,19 @@ export interface PackedAxiomTable {
   readonly nameCount: number
 }
 
-const structures = ["Name", "Set", "List", "Literal", "TypedLiteral", "Annotation", "Annotated", "Place"]
-const [NAME, SET, LIST, LITERAL, TYPED_LITERAL, ANNOTATION, ANNOTATED, PLACE] = [
-  0, 1, 2, 3, 4, 5, 6, 7,
+const structures = [
+  "Name",
+  "Set",
+  "List",
+  "Literal",
+  "TypedLiteral",
+  "Annotation",
+  "Annotated",
+  "Place",
+  "Near",
+]
+const [NAME, SET, LIST, LITERAL, TYPED_LITERAL, ANNOTATION, ANNOTATED, PLACE, NEAR] = [
+  0, 1, 2, 3, 4, 5, 6, 7, 8,
 ] as const
 export const nodeKinds = { NAME, SET, LIST, LITERAL, TYPED_LITERAL, ANNOTATION, ANNOTATED }
 
@@ -55,6 +65,7 @@ export const kindCount = typeOfKind.length
 const firstAxiomKind = kindCount - Object.keys(axiomFields).length
 
 const ANNOTATION_ASSERTION = kindByType.get("AnnotationAssertion")
+const COMMENT = kindByType.get("Comment")
 
 /** The number for an axiom's or expression's `type`. */
 export function kindOf(type: string): number {
@@ -273,7 +284,18 @@ export class AxiomTable {
       else if (role === "number") record[name] = Number(this.textAt(node, index))
       else record[name] = this.read(this.nodes.operand(node, index))
     }
-    return record
+    const near = kind === COMMENT ? this.#nearOf(node) : undefined
+    return near === undefined ? record : { ...record, near }
+  }
+
+  /** Where a line of comment stood when it was last met: a note beside the axiom, so that it stays the same one. */
+  #nearOf(comment: number): string | undefined {
+    let near: string | undefined
+    this.nodes.eachUse(comment, owner => {
+      if (this.nodes.kind(owner) === NEAR) near = this.textAt(owner, 1)
+      return near !== undefined
+    })
+    return near
   }
 
   /** By number in another table: the number that the same thing has here, -1 when it was never met. */
@@ -351,7 +373,9 @@ export class AxiomTable {
       return many ? this.#encodeMany(many === "set" ? SET : LIST, value, create) : this.#encode(value, create)
     })
     const node = this.#node(kind, operands, create)
-    const { annotations } = record
+    const { annotations, near } = record
+    if (kind === COMMENT && create && typeof near === "string" && near !== this.#nearOf(node))
+      this.nodes.add(NEAR, [node, this.text(near)])
     if (!Array.isArray(annotations) || annotations.length === 0) return node
     return this.#node(ANNOTATED, [node, this.#encodeMany(SET, annotations, create)], create)
   }

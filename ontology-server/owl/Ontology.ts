@@ -80,6 +80,7 @@ const FORMER = 2
 
 const ANNOTATION_ASSERTION = kindOf("AnnotationAssertion")
 const TRIPLE = kindOf("Triple")
+const COMMENT = kindOf("Comment")
 
 /** What is counted for each name: the kinds, and that an older vocabulary calls it a property without saying which. */
 const usesPerName = entityKinds.length + 1
@@ -287,17 +288,24 @@ export class Ontology {
     return this.#counts[kindOf(type)]!
   }
 
-  /** Every axiom that names this entity or anonymous individual, at whatever depth, also in annotations. */
+  /**
+   * Every axiom that names this entity or anonymous individual, at whatever depth, also in annotations. Lines of comment name nobody:
+   * `commentsOf` gives them.
+   */
   naming(name: Iri): Axiom[] {
     const node = this.table.findName(name)
     return node === UNKNOWN ? [] : this.#readInOrder(this.nodesNaming(node))
+  }
+
+  commentsOf(name: Iri): AxiomOf<"Comment">[] {
+    return this.find("Comment", "subject", name)
   }
 
   /** Whether a name stands in any axiom but these. */
   isNamedBeside(name: number, axioms: ReadonlySet<number>): boolean {
     let isFound = false
     const look = (owner: number): boolean => {
-      isFound = this.isStated(owner) && !axioms.has(owner)
+      isFound = this.isStated(owner) && !axioms.has(owner) && this.table.nodes.kind(owner) !== COMMENT
       if (!isFound) this.table.nodes.eachUse(owner, look)
       return isFound
     }
@@ -315,7 +323,7 @@ export class Ontology {
         if (seen.has(owner)) return
         seen.add(owner)
         waiting.push(owner)
-        if (this.isStated(owner)) axioms.push(owner)
+        if (this.isStated(owner) && this.table.nodes.kind(owner) !== COMMENT) axioms.push(owner)
       })
     return axioms
   }

@@ -53,8 +53,6 @@ function newAttribute(): XmlAttribute {
  */
 export class XmlReader {
   readonly bytes: Buffer
-  /** Those above the root element. */
-  readonly comments: string[] = []
   /** Where the reading stands. */
   position = 0
   /** Where the last tag began. */
@@ -244,16 +242,8 @@ export class XmlReader {
       this.position = end + text.length
       return end
     }
-    if (isHere("<!--")) {
-      const end = upTo("-->", start + 4)
-      if (!hasRoot)
-        this.comments.push(
-          bytes
-            .toString("utf8", start + 4, end)
-            .trim()
-            .replace(/^[ \t]+/gm, ""),
-        )
-    } else if (isHere("<?")) upTo("?>", start)
+    if (isHere("<!--")) upTo("-->", start + 4)
+    else if (isHere("<?")) upTo("?>", start)
     else if (isHere("<![CDATA[") && content)
       content.text({ start: start + 9, end: upTo("]]>", start), isPlain: true })
     else if (isHere("<!DOCTYPE") && !hasRoot) {

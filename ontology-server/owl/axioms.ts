@@ -211,8 +211,21 @@ type HeaderStatement =
   | { readonly type: "OntologyIri" | "VersionIri" | "Import"; readonly iri: Iri }
   | { readonly type: "Prefix"; readonly prefix: string; readonly namespace: string }
   | ({ readonly type: "OntologyAnnotation" } & Annotation)
-  /** The comment above everything else in the file, without comment signs. */
-  | { readonly type: "HeadComment"; readonly text: string }
+  | CommentLine
+
+/**
+ * A line of comment in the file, without its signs. It belongs to an entity, and comes and goes with that, or to `wholeFile`. Of equal
+ * lines each has its number. `near` says where it stood: no part of what it is, or nobody could remove a line whose neighbour changed.
+ */
+export interface CommentLine {
+  readonly type: "Comment"
+  readonly subject: Iri
+  readonly text: string
+  readonly copy: number
+  readonly near?: string
+}
+
+export const wholeFile: Iri = "http://www.w3.org/2002/07/owl#Ontology"
 
 /** An RDF statement that says nothing in OWL. */
 export type TripleStatement = {
@@ -361,7 +374,11 @@ export const axiomFields: Readonly<Record<AxiomType, readonly Field[]>> = {
     ["prefix", "text"],
     ["namespace", "text"],
   ],
-  HeadComment: [["text", "text"]],
+  Comment: [
+    ["subject", "any"],
+    ["text", "text"],
+    ["copy", "number"],
+  ],
   OntologyAnnotation: annotation,
   Declaration: [
     ["kind", "text"],
@@ -468,7 +485,7 @@ const headerTypes: ReadonlySet<AxiomType> = new Set([
   "Import",
   "Prefix",
   "OntologyAnnotation",
-  "HeadComment",
+  "Comment",
 ])
 
 export function isOwlAxiom(axiom: Axiom): axiom is OwlAxiom {

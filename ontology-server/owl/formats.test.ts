@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs"
 import { expect, test } from "vitest"
+import { parseWithComments } from "../texts/readWithComments.ts"
 import { type Axiom, axiomFields, expressionFields, isOwlAxiom } from "./axioms.ts"
 import { differenceOf } from "./differenceOf.ts"
 import { formats, type OntologyFormat } from "./formats.ts"
@@ -15,7 +16,7 @@ const pairsOf = (list: readonly OntologyFormat[]) => list.flatMap(from => list.m
 
 /** Prefixes are declared as a text needs them, and not every format has comments. */
 const content = (axioms: Iterable<Axiom>) =>
-  Ontology.of([...axioms].filter(({ type }) => type !== "Prefix" && type !== "HeadComment"))
+  Ontology.of([...axioms].filter(({ type }) => type !== "Prefix" && type !== "Comment"))
 
 function throughFormats(ontology: Ontology, ...way: readonly OntologyFormat[]): Ontology {
   return way.reduce((last, format) => parseOntology(ontologyText(last, format)).ontology, ontology)
@@ -29,7 +30,7 @@ test("the examples use every kind of axiom and expression, and are written as th
     Object.values(part).forEach(collect)
   }
   for (const name of readdirSync(examples)) {
-    const { ontology, format } = parseOntology(example(name))
+    const { ontology, format } = parseWithComments(example(name))
     expect(ontologyText(ontology, format), name).toBe(example(name))
     for (const axiom of ontology.axioms()) collect(axiom)
   }

@@ -1,7 +1,6 @@
 import { decodeText, inUtf8 } from "./decodeText.ts"
 import type { OntologyFormat } from "./formats.ts"
 import { Graph } from "./Graph.ts"
-import { headComment } from "./headComment.ts"
 import { Ontology } from "./Ontology.ts"
 import type { Prefixes } from "./Prefixes.ts"
 import { readFunctional } from "./readFunctional.ts"
@@ -62,7 +61,7 @@ export function parseStated(
     case "obo":
       return { ontology: readObo(text), format }
     case "jsonld": {
-      const read = (graph: Graph) => ({ prefixes: readJsonLd(text, graph, address), comment: "" })
+      const read = (graph: Graph) => readJsonLd(text, graph, address)
       return { ontology: readRdf(text.length / 60, read), format }
     }
   }
@@ -87,12 +86,12 @@ function readTurtleText(bytes: Buffer, address: string): ReadOntology {
   const ontology = readRdf(bytes.length / 30, graph => {
     const read = readTurtle(bytes, graph, address)
     isNTriples = read.isNTriples
-    const head = headComment(bytes.toString("utf8", 0, longestHead))
-    const comment = head.replace(prefixComment, (_, prefix: string, namespace: string) => {
-      read.prefixes.set(prefix, namespace)
-      return ""
-    })
-    return { prefixes: read.prefixes, comment: comment.trimEnd() }
+    const [head = ""] = /^(?:\s*#.*(?:\n|$))*/.exec(bytes.toString("utf8", 0, longestHead)) ?? []
+    for (const line of isNTriples || graph.size === 0 ? head.split("\n") : []) {
+      const [, prefix, namespace] = prefixComment.exec(line) ?? []
+      if (prefix !== undefined && namespace !== undefined) read.prefixes.set(prefix, namespace)
+    }
+    return read.prefixes
   })
   return { ontology, format: isNTriples ? "ntriples" : "turtle" }
 }
@@ -102,17 +101,13 @@ export function formatOf(source: string | Uint8Array): OntologyFormat {
 }
 
 /** How our N-Triples keep the prefixes of an ontology. */
-const prefixComment = /^@prefix ([^\s:]*): <([^\s<>]*)> \.(?:\n|$)/gm
+export const prefixComment = /^# @prefix ([^\s:]*): <([^\s<>]*)> \.\s*$/
 
 /** `expected` is a guess at how many axioms and parts will come. */
-function readRdf(
-  expected: number,
-  read: (graph: Graph) => { readonly prefixes: Prefixes; readonly comment: string },
-): Ontology {
+function readRdf(expected: number, read: (graph: Graph) => Prefixes): Ontology {
   const ontology = new Ontology(undefined, expected)
   const graph = new Graph(ontology.table, expected)
-  const { prefixes, comment } = read(graph)
-  if (comment) ontology.add({ type: "HeadComment", text: comment })
+  const prefixes = read(graph)
   prefixes.addTo(ontology)
   readGraph(graph, ontology)
   return ontology

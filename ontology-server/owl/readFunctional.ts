@@ -1,6 +1,5 @@
 import { fieldsOf, kindOf, nodeKinds } from "./AxiomTable.ts"
 import { type AxiomType, axiomFields, type EntityKind, expressionFields, type Field } from "./axioms.ts"
-import { headComment } from "./headComment.ts"
 import { plainLiteral } from "./languageTag.ts"
 import { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
@@ -31,8 +30,6 @@ export function readFunctional(text: string, address = "", ontology = new Ontolo
   const prefixes = new Prefixes()
   const tokens = new TokenReader(text, address)
 
-  const comment = headComment(text)
-  if (comment) ontology.add({ type: "HeadComment", text: comment })
   while (tokens.isWord("Prefix")) {
     tokens.advance()
     tokens.expect("(")

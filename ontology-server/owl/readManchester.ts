@@ -13,7 +13,6 @@ import type {
   Variable,
 } from "./axioms.ts"
 import { FileNames } from "./FileNames.ts"
-import { headComment } from "./headComment.ts"
 import { boundaries, Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { ExpressionReader } from "./readExpression.ts"
@@ -63,8 +62,6 @@ export function readManchester(text: string, address = "", ontology = new Ontolo
     "DifferentIndividuals:": () => ({ type: "DifferentIndividuals", individuals: listOf(readIndividual) }),
   }
 
-  const comment = headComment(text)
-  if (comment) ontology.add({ type: "HeadComment", text: comment })
   while (skipWord("Prefix:")) {
     const prefix = tokens.take("word", "a prefix").replace(/:$/, "")
     prefixes.set(prefix, tokens.take("iri", "an IRI"))

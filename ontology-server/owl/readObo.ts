@@ -67,8 +67,6 @@ const source = /((?:[^,"\\]|\\.)+?)\s*(?:"((?:[^"\\]|\\.)*)"\s*)?(?:,|$)/g
 export function readObo(text: string): Ontology {
   const ontology = new Ontology(undefined, text.length / 30)
   const { table } = ontology
-  const comment = /^\uFEFF?\s*((?:![^\n]*(?:\n|$))+)/.exec(text)?.[1]
-  if (comment) ontology.add({ type: "HeadComment", text: comment.trimEnd().replace(/^! ?|\r/gm, "") })
 
   const firstFrame = text.search(/^\[/m)
   const header = firstFrame < 0 ? text : text.slice(0, firstFrame)

@@ -38,8 +38,6 @@ export function readOwlXml(
 ): Ontology {
   const reader = new XmlReader(bytes)
   reader.read(owlXmlHandler(ontology, reader, address))
-  const comment = reader.comments.join("\n\n")
-  if (comment) ontology.add({ type: "HeadComment", text: comment })
   return ontology
 }
 

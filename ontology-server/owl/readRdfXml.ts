@@ -58,17 +58,12 @@ const withoutPrefix = new Map(
   ["about", "ID", "nodeID", "resource", "datatype", "parseType", "type"].map(name => [name, rdf(name)]),
 )
 
-export interface RdfXmlText {
-  readonly prefixes: Prefixes
-  readonly comment: string
-}
-
-/** Reads RDF/XML in UTF-8 into a graph. `address` is where the text comes from: without a base it is the base. */
-export function readRdfXml(bytes: Buffer, graph: Graph, address = ""): RdfXmlText {
+/** Reads RDF/XML in UTF-8 into a graph, and gives its prefixes. `address` is where the text comes from: without a base it is the base. */
+export function readRdfXml(bytes: Buffer, graph: Graph, address = ""): Prefixes {
   const prefixes = new Prefixes()
   const reader = new XmlReader(bytes)
   reader.read(rdfXmlHandler(graph, prefixes, reader, address))
-  return { prefixes, comment: reader.comments.join("\n\n") }
+  return prefixes
 }
 
 function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader, address: string): XmlHandler {

@@ -9,8 +9,8 @@ import {
   type Iri,
   type Literal,
 } from "./axioms.ts"
+import { headLines } from "./comments.ts"
 import { headerAnnotations } from "./entityBlocks.ts"
-import { commentLines } from "./headComment.ts"
 import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
 import type { TextBuilder } from "./TextBuilder.ts"
@@ -35,9 +35,8 @@ export function writeFunctional(ontology: Ontology, body: TextBuilder): string {
     body.add(lines.join(""))
   }
   body.add(")\n")
-  const comments = [...ontology.axioms("HeadComment")].map(comment => `${commentLines(comment.text)}\n`)
   const declarations = prefixes.entries().map(([prefix, namespace]) => `Prefix(${prefix}:=<${namespace}>)\n`)
-  return [...comments, ...declarations].join("")
+  return headLines(ontology) + declarations.join("")
 }
 
 /** Writes single axioms and expressions in functional syntax. */

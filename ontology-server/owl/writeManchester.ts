@@ -13,9 +13,9 @@ import type {
   RuleAtom,
   Variable,
 } from "./axioms.ts"
+import { headLines } from "./comments.ts"
 import { headerAnnotations } from "./entityBlocks.ts"
 import { expressionText, factText, literalText } from "./expressionText.ts"
-import { commentLines } from "./headComment.ts"
 import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { ownMark, variableNamespace } from "./readManchester.ts"
@@ -54,9 +54,8 @@ export function writeManchester(ontology: Ontology, body: TextBuilder): string {
   prefixes.cover(ontology)
   const nameOf = (iri: Iri) => (iri.startsWith("_:") ? iri : (prefixes.shorten(iri) ?? `<${iri}>`))
   for (const part of manchesterBody(ontology, framelessNames(ontology), nameOf)) body.add(part)
-  const comments = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
   const declarations = prefixes.entries().map(([prefix, namespace]) => `Prefix: ${prefix}: <${namespace}>\n`)
-  return [...comments, ...declarations].join("")
+  return headLines(ontology) + declarations.join("")
 }
 
 /** Names that need a frame, because readers refuse a text without, though nothing declares them. */

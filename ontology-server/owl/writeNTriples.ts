@@ -1,13 +1,13 @@
 import type { Iri } from "./axioms.ts"
+import { headLines } from "./comments.ts"
 import { type FlatTriple, flatTriples } from "./flatTriples.ts"
-import { commentLines } from "./headComment.ts"
 import type { Ontology } from "./Ontology.ts"
 import { rdfResources } from "./rdfResources.ts"
 import type { TextBuilder } from "./TextBuilder.ts"
 import { codeEscape, iriText, literalText } from "./writeTurtle.ts"
 
 export function writeNTriples(ontology: Ontology, body: TextBuilder): string {
-  const head = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
+  const head = [headLines(ontology)]
   // The format has no prefixes, but their owner wants them back.
   for (const { prefix, namespace } of ontology.axioms("Prefix"))
     head.push(`# @prefix ${prefix}: <${namespace}> .\n`)

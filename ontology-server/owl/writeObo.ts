@@ -1,5 +1,6 @@
 import { axiomBlocks } from "./axiomBlocks.ts"
 import type { Annotation, EntityKind, Iri, OwlAxiom } from "./axioms.ts"
+import { headLines } from "./comments.ts"
 import { type EntityBlock, headerAnnotations } from "./entityBlocks.ts"
 import { alternativeId, mergedTerm } from "./mergedTerm.ts"
 import { OboNames } from "./OboNames.ts"
@@ -274,14 +275,18 @@ export function writeObo(ontology: Ontology, body: TextBuilder): string {
     }
     if (!lines.some(({ tag }) => tag === "format-version"))
       lines.push({ tag: "format-version", value: ownVersion })
-    return [
-      ...[...ontology.axioms("HeadComment")].map(({ text }) => text.replace(/^/gm, "! ").replace(/ $/gm, "")),
+    const body = [
       ...inOrder(lines, headerOrder).map(({ tag, value }) => `${tag}: ${value}`),
       ...whole.map(text => `${wholeAxiom}Ontology(${escaped(text, /["\\!{]/g)})`),
     ]
       .map(line => `${line}\n`)
       .join("")
+    return headLines(ontology, oboComment) + body
   }
+}
+
+export function oboComment(text: string): string {
+  return `! ${text}`.trimEnd()
 }
 
 /** The parts of a definition keep their order. */

@@ -9,6 +9,7 @@ import {
   type Literal,
   type Role,
 } from "./axioms.ts"
+import { headComments } from "./comments.ts"
 import { headerAnnotations } from "./entityBlocks.ts"
 import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
@@ -42,7 +43,7 @@ export function writeOwlXml(ontology: Ontology, body: TextBuilder): string {
   ]
   const head = [
     '<?xml version="1.0" encoding="UTF-8"?>',
-    ...[...ontology.axioms("HeadComment")].map(({ text }) => xmlComment(text).trimEnd()),
+    ...headComments(ontology).map(lines => xmlComment(lines)),
     `<Ontology ${attributes.join("\n    ")}>`,
     ...Prefixes.of(ontology)
       .entries()

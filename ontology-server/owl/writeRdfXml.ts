@@ -1,5 +1,6 @@
 import type { Iri } from "./axioms.ts"
 import { hashText } from "./blankName.ts"
+import { headComments } from "./comments.ts"
 import { flatTriples } from "./flatTriples.ts"
 import { isList } from "./NestedNodes.ts"
 import type { Ontology } from "./Ontology.ts"
@@ -43,7 +44,7 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
   if (iri) declarations.push(`xml:base="${attributeText(iri.iri)}"`)
   return [
     '<?xml version="1.0" encoding="UTF-8"?>\n',
-    ...[...ontology.axioms("HeadComment")].map(({ text }) => xmlComment(text)),
+    ...headComments(ontology).map(lines => `${xmlComment(lines)}\n`),
     `<${words}:RDF ${declarations.join("\n    ")}>\n`,
   ].join("")
 }

@@ -1,5 +1,5 @@
 import type { Iri, Literal } from "./axioms.ts"
-import { commentLines } from "./headComment.ts"
+import { headLines } from "./comments.ts"
 import { isList } from "./NestedNodes.ts"
 import type { Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
@@ -18,11 +18,10 @@ export function writeTurtle(ontology: Ontology, body: TextBuilder): string {
     addProperties(properties, "    ")
     body.add(" .\n")
   }
-  const comments = [...ontology.axioms("HeadComment")].map(({ text }) => `${commentLines(text)}\n`)
   const declarations = prefixes
     .entries()
     .map(([prefix, namespace]) => `@prefix ${prefix}: <${namespace}> .\n`)
-  return [...comments, ...declarations].join("")
+  return headLines(ontology) + declarations.join("")
 
   function nameOf(iri: Iri): string {
     if (iri.startsWith("_:")) return iri

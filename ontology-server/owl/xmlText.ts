@@ -41,8 +41,12 @@ const entities: Readonly<Record<string, string>> = {
   "\t": "&#9;",
 }
 
-/** Comments for the head of an XML text, which may not hold two hyphens in a row. */
-export function xmlComment(comment: string): string {
-  const text = comment.replace(/-(?=-)/g, "- ").replace(/-$/, "- ")
-  return text.includes("\n") ? `<!--\n${text}\n-->\n` : `<!-- ${text} -->\n`
+/** A comment, whose lines begin below each other. */
+export function xmlComment(lines: readonly string[], indent = "", lineEnd = "\n"): string {
+  return `<!-- ${lines.map(withoutHyphens).join(`${lineEnd}${indent}     `)} -->`
+}
+
+/** Comments in XML may not hold two hyphens in a row. */
+export function withoutHyphens(line: string): string {
+  return line.replace(/-(?=-)/g, "- ")
 }

@@ -52,11 +52,17 @@ const added = (before: string, after: string) => {
 
 const formats = [
   ["turtle", "# purrs", "# all", /^:Cat a/m, /^:Pet a/m],
-  ["rdfxml", "<!-- purrs -->", "<!-- all -->", /^ *<owl:Class rdf:about=.*Cat"/m, /^ *<owl:Class .*Pet"/m],
+  [
+    "rdfxml",
+    "    <!-- purrs -->",
+    "<!-- all -->",
+    /^ *<owl:Class rdf:about=.*Cat"/m,
+    /^ *<owl:Class .*Pet"/m,
+  ],
   ["functional", "# purrs", "# all", /^SubClassOf.:Cat/m, /^Declaration.Class.:Pet/m],
   ["obo", "! purrs", "! all", /^name: Cat/m, /^id: .*Pet/m],
   ["manchester", "# purrs", "# all", /^Class: :Cat/m, /^Class: :Pet/m],
-  ["owlxml", "<!-- purrs -->", "<!-- all -->", /^ *<SubClassOf>/m, /^ *<Declaration>\n.*Pet/m],
+  ["owlxml", "    <!-- purrs -->", "<!-- all -->", /^ *<SubClassOf>/m, /^ *<Declaration>\n.*Pet/m],
 ] as const
 
 test.each(formats)(
@@ -64,7 +70,7 @@ test.each(formats)(
   async (format, purrs, all, cat, pet) => {
     const { ask, edit, text, type, restart } = await teamWithFile(format)
     const before = await text("olga")
-    const { typed } = await type("eve", inDraft, shown => shown.replace(cat, `${purrs}\n\n$&`))
+    const { typed } = await type("eve", inDraft, shown => shown.replace(cat, `${purrs}\n$&`))
     expect(await text("eve", inDraft)).toBe(typed)
     expect((await ask("eve", "GET", "/api/ontology/{pid}/drafts/stats")).body.unappliedDrafts).toBe(1)
     await edit("eve", inDraft, create("Dog", "Pet"))
@@ -153,13 +159,13 @@ test("comments are reviewed, published, reverted and restored like any other cha
   expect(await decide(again.id, "approve")).toBe(200)
   expect(await comments("olga")).toEqual(["# one", "# two"])
 
-  // What others type is no axiom, and can be pulled all the same.
+  // What others type can be pulled.
   const pending = async () => (await ask("dora", "GET", "/api/ontology/{pid}/draft/pull-status")).body.pending
   await type("dora", inDraft, comment("three"))
   await type("olga", inPublic, shown => shown.replace("# two\n", ""))
   expect(await pending()).toBe(true)
   const { safeChanges } = (await ask("dora", "POST", "/api/ontology/{pid}/pull-from-public/analyze", {})).body
-  expect(safeChanges).toMatchObject([{ entityLabel: "Comments in the file" }])
+  expect(safeChanges).toMatchObject([{ entityLabel: "Other axioms" }])
   await ask("dora", "POST", "/api/ontology/{pid}/pull-from-public/apply", {})
   expect(await pending()).toBe(false)
   expect(await comments("dora", inDraft)).toEqual(["# one", "# three"])

@@ -1,5 +1,5 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
-import type { DraftDiff, PullConflict } from "../../protocol/comparison.ts"
+import type { DraftDiff } from "../../protocol/comparison.ts"
 import type { PublishPreview } from "../../protocol/routes/drafts.ts"
 import { labelOf } from "../comparing/describeDifference.ts"
 import {
@@ -9,15 +9,7 @@ import {
   publishConflicts,
   pullAnalysis,
 } from "../comparing/draftRecords.ts"
-import {
-  besideShared,
-  discard,
-  ownParts,
-  publish,
-  pull,
-  readBesideShared,
-  withComments,
-} from "../comparing/exchange.ts"
+import { besideShared, discard, ownParts, publish, pull, readBesideShared } from "../comparing/exchange.ts"
 import { lastChangers } from "../comparing/lastChangers.ts"
 import { applyOps } from "../edits/applyOps.ts"
 import { readOp } from "../edits/EditRule.ts"
@@ -106,7 +98,7 @@ export function draftRoutes(router: Router, services: Services): void {
   })
   router.on("GET /api/ontology/{pid}/drafts/full-diff", async context => {
     const draft = await draftWithKey(services, context)
-    return draft ? withComments(await readBesideShared(draft, draftDiff), draft) : nothingChanged
+    return draft ? readBesideShared(draft, draftDiff) : nothingChanged
   })
   router.on("GET /api/ontology/{pid}/drafts/publish-preview", async context => {
     const draft = await draftWithKey(services, context)
@@ -163,18 +155,13 @@ export function draftRoutes(router: Router, services: Services): void {
 
   router.on("GET /api/ontology/{pid}/draft/pull-status", async context => {
     const draft = await ownDraft(services, context)
-    return { pending: draft !== undefined && (isBehind(besideShared(draft)) || isTextBehind(draft)) }
+    return { pending: draft !== undefined && isBehind(besideShared(draft)) }
   })
   router.on(
     "POST /api/ontology/{pid}/pull-from-public/analyze",
     async context => {
       const draft = await ownDraft(services, context)
-      if (draft) {
-        const analysis = await readBesideShared(draft, pullAnalysis)
-        return isTextBehind(draft)
-          ? { ...analysis, safeChanges: [...analysis.safeChanges, changedComments] }
-          : analysis
-      }
+      if (draft) return readBesideShared(draft, pullAnalysis)
       return { safeChanges: [], conflicts: [], draftOnlyCount: 0, baselineLost: false, directCompare: false }
     },
     { reads: true },
@@ -190,15 +177,6 @@ export function draftRoutes(router: Router, services: Services): void {
     },
     { needs: "draft" },
   )
-}
-
-const isTextBehind = ({ draftText }: OpenOntology) => draftText?.isBehind === true
-
-const changedComments: PullConflict = {
-  entityIri: "comments",
-  entityLabel: "Comments in the file",
-  kind: "other_axioms",
-  publicAxioms: "Others have changed comments or the layout of the source.",
 }
 
 function isBeingRead({ imports }: Services, id: string): boolean {

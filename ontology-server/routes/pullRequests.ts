@@ -1,6 +1,6 @@
 import type { DraftPrChangeSet, DraftPullRequest } from "../../protocol/routes/pullRequests.ts"
 import { draftDiff } from "../comparing/draftRecords.ts"
-import { publish, readBesideShared, restore, returnText } from "../comparing/exchange.ts"
+import { publish, readBesideShared, restore } from "../comparing/exchange.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
@@ -203,8 +203,6 @@ export function pullRequestRoutes(router: Router, services: Services): void {
       const changeSets: DraftPrChangeSet[] = [{ alreadyUndone: false, canRevert, reasons, items }]
       if (!canRevert)
         throw new Refusal("conflict", `Later changes stand in the way: ${reasons.join(" ")}`, { changeSets })
-      if (!dryRun && shared.hasTextOf(request.author.id, request.upTo))
-        await returnText(await copyOf(services, params.pid, request), request.upTo, isRevert, user)
       if (!dryRun) tellAuthor(request, isRevert ? "REVERTED" : "APPROVED", context)
       const done = isRevert ? "The pull request was reverted." : "The pull request was applied again."
       const message = dryRun ? "Nothing stands in the way." : done
@@ -309,10 +307,7 @@ function recordOf(
     ...(reviewedAt && { reviewedAt }),
     changeCount,
     currentChangeCount: draft ? operationsIn(draft).length : 0,
-    draftChanged:
-      status === "OPEN" &&
-      (draft?.base?.steps.changedSince(upTo).size !== 0 ||
-        (draft.isTyped && draft.draftText?.typings.isTypedAfter(upTo) === true)),
+    draftChanged: status === "OPEN" && draft?.base?.steps.changedSince(upTo).size !== 0,
     needsCopy: false,
     snapshotKey: snapshotKeyOf(request),
     revision: upTo,

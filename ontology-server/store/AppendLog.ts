@@ -3,6 +3,7 @@ import { type FileHandle, open } from "node:fs/promises"
 import { dirname } from "node:path"
 import { promisify } from "node:util"
 import { constants, crc32, deflate, inflate } from "node:zlib"
+import { isFormerComment, linesOf } from "../owl/comments.ts"
 import { Refusal } from "../Refusal.ts"
 import { isMissing } from "./isMissing.ts"
 
@@ -81,7 +82,7 @@ export class AppendLog<Head extends object, Body extends object> {
       const damagedAt: number[] = []
       for await (const { head, isWhole, body } of readLines(file)) {
         // A damaged line is skipped, so that it cannot take the changes behind it away.
-        if (isWhole) entries.push({ head: JSON.parse(head), body })
+        if (isWhole) entries.push({ head: readLogged(head), body })
         else damagedAt.push(body.offset)
         length = body.offset + body.length + lineEnd.length
       }
@@ -249,12 +250,23 @@ export async function readBodies<Body>(
     const read = async ({ offset, length, isPacked }: BodyPosition): Promise<Body> => {
       const start = offset - first.offset
       const body = bytes.subarray(start, start + length)
-      return JSON.parse((isPacked ? await unpack(body) : body).toString())
+      return readLogged((isPacked ? await unpack(body) : body).toString())
     }
     return await Promise.all(bodies.map(body => read(body).catch(() => undefined)))
   } finally {
     await file.close()
   }
+}
+
+function readLogged<Record>(text: string): Record {
+  return JSON.parse(text, text.includes('"HeadComment"') ? withLines : undefined)
+}
+
+/** Lists of axioms may hold a former kind of comment, of which each line is an axiom of its own by now. */
+function withLines(_: string, value: unknown): unknown {
+  return Array.isArray(value)
+    ? value.flatMap(member => (isFormerComment(member) ? linesOf(member) : member))
+    : value
 }
 
 /** About how long the text of bodies is. */

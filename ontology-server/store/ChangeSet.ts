@@ -105,7 +105,6 @@ export type LogRecord =
       readonly type: "saved"
       readonly auditId: string
       readonly time: string
-      readonly isLaidOut?: true
     } & Partial<SavedText>)
   /** Somebody has typed a text that says what the ontology says; until the next save it lies beside the file. */
   | ({ readonly type: "typed"; readonly time: string; readonly publishes?: PublishedText } & TypedText)
@@ -117,15 +116,15 @@ export type LogRecord =
   | { readonly type: "begins"; readonly version: number; readonly time: string }
   | SettledRecord
 
-/** What the author of a private draft has typed there up to some time is in a text. */
+/** In logs from when only texts had comments: what somebody has typed in a private draft up to some time is in a text. */
 export interface PublishedText {
   readonly author: string
   readonly upTo: string
 }
 
 /**
- * Only in private drafts: what the author has typed into the source view. The body has where it differs from the text that was there,
- * and that text when the draft had none of its own before. `version` is the last of the shared ontology that this one knows.
+ * Only in private drafts from then: what the author has typed into the source view. The body has where it differs from the text that
+ * was there, and that text when the draft had none of its own before, which comes with a `version`. `isForgotten` ends them.
  */
 export interface DraftTextRecord {
   readonly type: "draftText"

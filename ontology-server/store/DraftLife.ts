@@ -79,16 +79,20 @@ export class DraftLife {
         if (undone.has(part)) continue
         if (changes.added.length + changes.removed.length > mostAtOnce)
           await inSlices(ontology.toggle([...changes.removed, ...changes.added]))
-        else makeChanges(ontology, axiomsOf(ontology.table, changes))
+        else
+          steps.include(
+            set.id,
+            part,
+            numbered(ontology.table, makeChanges(ontology, axiomsOf(ontology.table, changes), true)),
+          )
       }
     await OntologyHeader.renew(ontology, since.changed)
     if (this.#isShared) this.#hands.lastStep = markOf(shared)
   }
 
-  /** The draft is what everybody sees, comments included. */
+  /** The draft is what everybody sees. */
   get #isShared(): boolean {
-    const { ontology, isTyped } = this.#draft
-    return ontology.fingerprint === this.#base.shared.ontology.fingerprint && !isTyped
+    return this.#draft.ontology.fingerprint === this.#base.shared.ontology.fingerprint
   }
 
   /**
@@ -198,15 +202,10 @@ export class DraftLife {
     ]
   }
 
-  /** Whoever has typed comments takes over others' axioms and comments together, with a pull. */
-  get #isOutdated(): boolean {
-    return this.#base.isOutdated && !this.#draft.isTyped
-  }
-
   async catchUp(): Promise<void> {
     const { ontology, history } = this.#draft
     const base = this.#base
-    while (this.#isOutdated || base.unlearned.length > 0) {
+    while (base.isOutdated || base.unlearned.length > 0) {
       this.#catchingUp ??= this.#catchUp().finally(() => {
         this.#catchingUp = undefined
       })
@@ -230,7 +229,7 @@ export class DraftLife {
       await this.#takeOver(() => base.learning(entry.set, numbers), note, false)
     }
     const everything = () =>
-      this.#isOutdated ? { settled: base.theirs, wanted: new Set<number>() } : undefined
+      base.isOutdated ? { settled: base.theirs, wanted: new Set<number>() } : undefined
     await this.#takeOver(everything, { user: { id: base.author, name: "" }, label: "" }, false)
   }
 

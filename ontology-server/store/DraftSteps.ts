@@ -76,6 +76,17 @@ export class DraftSteps {
     return this.#contents.get(id) ?? []
   }
 
+  /** Lets a part have changed more than its log tells, such as comments from before logs knew any. */
+  include(id: string, part: number, made: NumberedChanges): void {
+    const parts = [...this.contentOf(id)]
+    const { added, removed } = parts[part] ?? { added: [], removed: [] }
+    parts[part] = {
+      added: [...new Set([...added, ...made.added])],
+      removed: [...new Set([...removed, ...made.removed])],
+    }
+    this.#contents.set(id, parts)
+  }
+
   /** Whether nothing is left of a part. */
   isForgotten(id: string, part: number): boolean {
     const content = this.contentOf(id)[part]

@@ -36,7 +36,7 @@ const nonLogicalTypes: readonly AxiomType[] = [
   "AnnotationPropertyDomain",
   "AnnotationPropertyRange",
 ]
-const otherTypes: ReadonlySet<string> = new Set([...headerTypes, "HeadComment", "Triple"])
+const otherTypes: ReadonlySet<string> = new Set([...headerTypes, "Comment", "Triple"])
 /** What OWL calls axioms. */
 const owlTypes = Object.keys(axiomFields).filter((type): type is AxiomType => !otherTypes.has(type))
 

@@ -1,8 +1,8 @@
 import { readFile } from "node:fs/promises"
 import { totalmem } from "node:os"
 import type { Ontology } from "../owl/Ontology.ts"
-import { readOntology } from "../owl/readOntology.ts"
 import { Refusal } from "../Refusal.ts"
+import { readWithComments } from "../texts/readWithComments.ts"
 import type { Drafts } from "./Drafts.ts"
 import { OpenOntology } from "./OpenOntology.ts"
 import type { StoredFile } from "./StoredFile.ts"
@@ -105,7 +105,7 @@ export class OpenOntologies {
       : await whenItsTurn(file, async () => {
           const source = await readFile(file.path)
           const storedBytes = source.length
-          return OpenOntology.restore(file, { ...(await readOntology(source)), storedBytes }, touched)
+          return OpenOntology.restore(file, { ...(await readWithComments(source)), storedBytes }, touched)
         })
     opened?.(open)
     return open

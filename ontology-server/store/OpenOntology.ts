@@ -2,18 +2,17 @@ import { randomUUID } from "node:crypto"
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { AppliedChange } from "../../protocol/changes.ts"
-import type { AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
 import type { ChangesSince } from "../owl/ChangesSince.ts"
 import { differenceOf } from "../owl/differenceOf.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology, PackedOntology } from "../owl/Ontology.ts"
-import { bufferOn } from "../owl/ontologyTasks.ts"
 import { areMany, mostAtOnce, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
-import { type ReadOntology, readOntology } from "../owl/readOntology.ts"
+import type { ReadOntology } from "../owl/readOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { Refusal } from "../Refusal.ts"
 import { withStanzas } from "../texts/isImplied.ts"
-import { mergeTexts, type TextsToMerge } from "../texts/mergeTexts.ts"
+import { readWithComments } from "../texts/readWithComments.ts"
 import { inSlices } from "../timeSlices.ts"
 import { AppendLog, type LogEntry, readBody } from "./AppendLog.ts"
 import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep } from "./ChangeHistory.ts"
@@ -26,15 +25,12 @@ import {
   changeSetOf,
   type Edit,
   type LogRecord,
-  type PublishedText,
   type RefusedRequest,
 } from "./ChangeSet.ts"
 import { DraftBase, type Settling } from "./DraftBase.ts"
 import { type DraftHands, DraftLife, type SettlingNote, type Work } from "./DraftLife.ts"
 import { axiomsOf, type NumberedChanges } from "./DraftSteps.ts"
 import type { DraftPlace } from "./Drafts.ts"
-import { DraftText } from "./DraftText.ts"
-import type { KnownText } from "./DraftTypings.ts"
 import {
   checkedTo,
   type Damage,
@@ -43,9 +39,11 @@ import {
   forgetEarlierFile,
   keepEarlierFile,
 } from "./damage.ts"
+import { draftText } from "./draftText.ts"
 import { EntityIndex } from "./EntityIndex.ts"
 import { EntityNames } from "./EntityNames.ts"
 import { refuseFormer } from "./formerEntities.ts"
+import { formerTypings } from "./formerTypings.ts"
 import { joinOthers } from "./joinOthers.ts"
 import { changesIn, isRead, type LaterContent, type LoggedContent, readShort } from "./LoggedContent.ts"
 import type { LargeEdit, threadTasks } from "./largeChanges.ts"
@@ -96,7 +94,6 @@ export interface StepResult {
 /** A text as somebody has typed it into another one. */
 export interface TypedSource {
   readonly text: Buffer
-  readonly into: KnownText
   /** Knows what others have changed after the ontology said the same. */
   readonly since: ChangesSince
 }
@@ -167,11 +164,10 @@ export class OpenOntology {
   readonly #text: StoredText
   /** Only private drafts have these. */
   readonly #life: DraftLife | undefined
-  readonly draftText: DraftText | undefined
-  /** See `textVersion`. */
-  #textTime = ""
-  /** What it has of private drafts, the latest last. */
-  readonly #publishedTexts: PublishedText[] = []
+  /** Up to when it got typed texts of private drafts, while these had any. */
+  readonly #formerTexts = new Map<string, string>()
+  /** They went with what is gone by a log from when only texts had comments. */
+  readonly #lostComments: AxiomOf<"Comment">[] = []
   #lastSave: Promise<unknown> = Promise.resolve()
   #lastTyping: Promise<unknown> = Promise.resolve()
   #saveCount = 0
@@ -200,14 +196,6 @@ export class OpenOntology {
     })
     log.onDeleted = () => this.#beginLog()
     this.#life = base && new DraftLife(this, base, this.#handsFor(path, log))
-    this.draftText =
-      base &&
-      new DraftText(this, base, {
-        log,
-        logPath: path,
-        change: work => this.#changeText(work),
-        newVersion: () => this.#newVersion(),
-      })
   }
 
   #handsFor(logPath: string, log: AppendLog<LogRecord, Content>): DraftHands {
@@ -242,7 +230,6 @@ export class OpenOntology {
         this.#isLogDeleted = false
       })
     }
-    this.draftText?.typings.lose()
     const lines = this.#life?.linesForNewLog() ?? []
     this.history.forgetLogged()
     return lines
@@ -288,10 +275,16 @@ export class OpenOntology {
     draft.#lastStep = shared.#lastStep
     draft.#damage = damageIn(entries, damagedAt, path)
     const known = entries.filter(({ head }) => upTo === undefined || head.time <= upTo)
-    for (const { head, body } of known)
-      if (head.type === "draftText") draft.draftText?.typings.follow({ head, body })
     await draft.#life?.goOn(known)
     await draft.catchUp()
+    const comments = await formerTypings(path, known, shared.#formerTexts.get(author) ?? "")
+    if (comments && upTo !== undefined) draft.#apply(comments)
+    else if (comments) {
+      const label = "Comments in the source"
+      const operations = [bulkEdit(label, comments)]
+      await draft.commit(comments, { user: { id: author, name: "" }, label, operations })
+      await log.append({ type: "draftText", time: nextStepTime(), isForgotten: true }, undefined, () => {})
+    }
     return draft
   }
 
@@ -305,24 +298,13 @@ export class OpenOntology {
       Date.parse(head.time) <= this.sourceVersion
     const later = entries.filter(isLater).map(({ body }) => body)
     await makeAgain(copy, this.#logPath, later, true)
+    const isBack = ({ subject }: AxiomOf<"Comment">) => copy.kindsOf(subject).length > 0
+    copy.apply({ added: this.#lostComments.filter(isBack), removed: [] })
   }
 
   /** Lets a draft know what was published of it, and, while it has no changes of its own, say what the shared ontology says. */
   async catchUp(): Promise<void> {
     await this.#life?.catchUp()
-    if (!this.base || this.isTyped) return
-    const { shared, author } = this.base
-    // Whoever has loaded the draft's text does not know these comments yet, and must not overwrite them.
-    if (shared.#textTime <= this.#lastStep.time) return
-    const isSame = this.ontology.fingerprint === shared.ontology.fingerprint
-    const time = isSame && shared.updatedAt >= shared.#textTime ? shared.updatedAt : nextStepTime()
-    this.#lastStep = { auditId: "", time }
-    this.#tellOfText({ id: author, name: "" })
-  }
-
-  /** Only drafts: comments or layout were typed there that are not public yet. */
-  get isTyped(): boolean {
-    return this.draftText?.typings.isTyped === true
   }
 
   /** Lets a draft take over what the shared ontology says: see `DraftLife`. */
@@ -352,11 +334,13 @@ export class OpenOntology {
         typed = undefined
         const { from, to } = head
         if (from && to) this.#text.remember({ from, to, edits: body })
-        if (head.isLaidOut) this.#textTime = head.time
       } else if (head.type === "typed") {
-        typed = { ...head, steps: steps.length }
+        // Comments of a former text may still stand in no change set.
+        const { hasComments, ...text } = head
+        const isWhole = hasComments && (!typed || typed.hasComments)
+        typed = { ...text, steps: steps.length, ...(isWhole && { hasComments }) }
         typedAt = head.time
-        this.#noteText(head.time, head.publishes)
+        if (head.publishes) this.#formerTexts.set(head.publishes.author, head.publishes.upTo)
       } else if (
         head.type !== "draftText" &&
         head.type !== "checked" &&
@@ -376,7 +360,7 @@ export class OpenOntology {
     for (const { head } of steps.slice(saved)) this.#toggleUnsaved(head.id)
     const again = async (from: number, to?: number) => {
       const bodies = steps.slice(from, to).map(({ body }) => body)
-      if (await makeAgain(this.ontology, this.#logPath, bodies)) return
+      if (await makeAgain(this.ontology, this.#logPath, bodies, false, this.#lostComments)) return
       const checked = checkedTo(entries)
       const unread = await firstUnreadable(
         this.#logPath,
@@ -429,7 +413,7 @@ export class OpenOntology {
     if (earlierFile === undefined || from === undefined)
       throw new Refusal("conflict", "There is no version from before the damage.")
     const source = await readFile(earlierFile)
-    const stored = { storedBytes: source.length, ...(await readOntology(source)) }
+    const stored = { storedBytes: source.length, ...(await readWithComments(source)) }
     const path = this.#logPath
     const { log, entries } = await AppendLog.open<LogRecord, Content>(path)
     const earlier = new OpenOntology(this.file, stored, { path, log }, () => {})
@@ -709,8 +693,7 @@ export class OpenOntology {
     for (const id of included) this.#toggleUnsaved(id)
     // Should this not be kept, the next start finds that the file holds these steps already.
     const time = nextStepTime()
-    const record = { type: "saved", auditId, time, ...saved, ...(isLaidOut && { isLaidOut }) } as const
-    if (isLaidOut) this.#textTime = time
+    const record = { type: "saved", auditId, time, ...saved } as const
     const position = await this.#log.append(record, Buffer.from(JSON.stringify(edits)), () => {})
     this.#text.remember({ ...saved, edits: position })
     this.#touched(this.id)
@@ -745,13 +728,8 @@ export class OpenOntology {
     const begin = () => {
       version = this.sourceVersion
     }
-    const bytes = await (this.draftText ?? this.#text).now(begin)
+    const bytes = await (this.base ? draftText(this, this.base, begin) : this.#text.now(begin))
     return this.#isLatest(typings) ? { bytes, version } : this.text()
-  }
-
-  /** The same for whoever has the turn. */
-  async textInTurn(): Promise<Buffer> {
-    return bufferOn(await (this.draftText ?? this.#text).now(() => {}))
   }
 
   /** The text from which the next save goes on. */
@@ -764,60 +742,16 @@ export class OpenOntology {
    * a new version.
    */
   async keepText(
-    { text, into, since }: TypedSource,
+    { text, since }: TypedSource,
     user: ChangeSet["user"],
     change: AppliedChange | undefined,
   ): Promise<AppliedChange> {
     await this.#changeText(async () => {
       // Both are one step.
       const time = change ? new Date(change.version).toISOString() : this.#newVersion()
-      // The next start has to know on what the text builds.
-      await this.base?.write(this.#log)
-      if (this.draftText) await this.draftText.type(text, into, since, time)
-      else await this.#type(text, since, time, change !== undefined)
+      await this.#type(text, since, time, change !== undefined)
     })
     return change ?? this.#tellOfText(user)
-  }
-
-  /**
-   * Brings what was typed elsewhere into the text of the file. It belongs to a step that is made already, in the same turn (see
-   * `withText`).
-   */
-  async mergeText(
-    user: ChangeSet["user"],
-    read: () => Promise<TextsToMerge | undefined>,
-    publishes?: PublishedText,
-  ): Promise<void> {
-    const merge = async () => {
-      const texts = await read()
-      if (!texts) return
-      const since = this.ontology.changesFromNow()
-      const text = await mergeTexts(texts, this.format, this.ontology)
-      await this.#type(text, since, this.#newVersion(), true, publishes)
-    }
-    await this.#changeText(merge)
-    this.#tellOfText(user)
-  }
-
-  /** The version in which the text last got other comments or another layout. */
-  get textVersion(): number {
-    return Date.parse(this.#textTime) || 0
-  }
-
-  /** Whether the text got what somebody had typed into a private draft up to some time. */
-  hasTextOf(author: string, upTo: string): boolean {
-    return this.#publishedTexts.some(text => text.author === author && text.upTo === upTo)
-  }
-
-  /** Up to when it has what somebody has typed into private drafts, as it was published before some time. */
-  textPublishedUpTo(author: string, before?: string): string {
-    const times = this.#publishedTexts.filter(text => text.author === author).map(({ upTo }) => upTo)
-    return (
-      times
-        .filter(time => before === undefined || time < before)
-        .sort()
-        .at(-1) ?? ""
-    )
   }
 
   /** No save may run while the text changes. */
@@ -837,23 +771,11 @@ export class OpenOntology {
     return time
   }
 
-  async #type(
-    text: Buffer,
-    since: ChangesSince,
-    time: string,
-    isUndoStep: boolean,
-    publishes?: PublishedText,
-  ): Promise<void> {
+  async #type(text: Buffer, since: ChangesSince, time: string, isUndoStep: boolean): Promise<void> {
     await this.#text.type(text, since, isUndoStep, typed => {
-      const record = { type: "typed", ...typed, time, ...(publishes && { publishes }) } as const
+      const record = { type: "typed", ...typed, time, hasComments: true } as const
       return this.#log.append(record, undefined, () => {})
     })
-    this.#noteText(time, publishes)
-  }
-
-  #noteText(time: string, publishes: PublishedText | undefined): void {
-    this.#textTime = time
-    if (publishes) this.#publishedTexts.push(publishes)
   }
 
   #tellOfText({ id, name }: ChangeSet["user"]): AppliedChange {

@@ -3,6 +3,7 @@ import { join } from "node:path"
 import { expect, test } from "vitest"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { temporaryFolder } from "../testServer.ts"
+import { parseWithComments } from "../texts/readWithComments.ts"
 import { StoredText } from "./StoredText.ts"
 
 const stored = "Ontology(<http://x.org/>\n)\n"
@@ -41,7 +42,7 @@ test("a save goes on when somebody has deleted the typed text", async () => {
   const folder = await temporaryFolder()
   const path = join(folder, "content")
   await writeFile(path, `# kept\n${stored}`)
-  const { ontology } = parseOntology(stored)
+  const { ontology } = parseWithComments(`# kept\n${stored}`)
   const text = new StoredText(path, "functional", ontology, {
     inForce: () => "",
     isWriting: () => false,

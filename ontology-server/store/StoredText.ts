@@ -5,10 +5,10 @@ import type { ChangesSince } from "../owl/ChangesSince.ts"
 import { inUtf8 } from "../owl/decodeText.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
-import { readOntology } from "../owl/readOntology.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { changeText, isTextOf, layOutText, prepareText } from "../texts/changeText.ts"
-import { differenceFrom } from "../texts/readBack.ts"
+import { commentsBetween, differenceFrom } from "../texts/readBack.ts"
+import { readWithComments } from "../texts/readWithComments.ts"
 import { applyEdits, opposite, type TextEdit, textEdit } from "../texts/TextEdit.ts"
 import type { BodyPosition } from "./AppendLog.ts"
 import { untouched } from "./ChangeHistory.ts"
@@ -25,6 +25,8 @@ export interface TextVersion {
 export interface TypedText {
   readonly text: string
   readonly changes?: string
+  /** Comments stand in the change sets; before they did, only the text had them. */
+  readonly hasComments?: true
 }
 
 /** What the change log keeps of a save: the way back to the text before it. */
@@ -145,16 +147,19 @@ export class StoredText {
    * The same after a restart. The ontology may say more than the text: others had changed it meanwhile, or a kill has cut off a save
    * that had replaced the file already.
    */
-  async resume({ text: sign, changes }: TypedText): Promise<void> {
+  async resume({ text: sign, changes, hasComments }: TypedText): Promise<void> {
     const path = this.#typedPath(sign)
     const text = await readFile(path).catch(() => undefined)
     if (!text || signOf(text) !== sign) return
     this.#typed = path
     this.#typedChanges = changes
+    const { ontology: said } = await readWithComments(text, this.#format)
+    const comments = commentsBetween(this.#ontology, said)
+    if (!hasComments) this.#ontology.apply(comments)
     this.#since = this.#ontology.changesFromNow()
-    const { ontology: said } = await readOntology(text, this.#format)
     const { added, removed } = differenceFrom(said, this.#format, this.#ontology)
-    for (const axiom of [...added, ...removed]) this.#since.toggle(this.#ontology.table.intern(axiom))
+    const differing = [...added, ...removed, ...(hasComments ? [...comments.added, ...comments.removed] : [])]
+    for (const axiom of differing) this.#since.toggle(this.#ontology.table.intern(axiom))
   }
 
   /** Removes typed texts of which a kill has kept the log from knowing. */

@@ -41,7 +41,7 @@ const ownTriples: Readonly<Record<string, readonly [own: number, perMember?: num
   SameIndividualAtom: [3],
   DifferentIndividualsAtom: [3],
   Prefix: [0],
-  HeadComment: [0],
+  Comment: [0],
 }
 const byKind = new Map(Object.entries(ownTriples).map(([type, counts]) => [kindOf(type), counts]))
 /** One triple between two members, a list for more. */

@@ -8,7 +8,7 @@ import { type BodyPosition, readBodies } from "./AppendLog.ts"
 import type { Edit } from "./ChangeSet.ts"
 import { EntityNames } from "./EntityNames.ts"
 import { changesIn, type LaterContent, type LoggedContent, readAll } from "./LoggedContent.ts"
-import { inTurn } from "./makeChanges.ts"
+import { inTurn, makeChanges } from "./makeChanges.ts"
 import { type MadeEdits, makeEdits } from "./makeEdits.ts"
 import { type ChangedCopy, OntologyCopy } from "./OntologyCopy.ts"
 import { type Step, type TakenStep, takeStep } from "./takeStep.ts"
@@ -69,7 +69,7 @@ export const threadTasks = {
     for (const body of isTakenBack ? bodies.toReversed() : bodies) {
       const [content] = await readBodies<readonly AxiomChanges[]>(log, [body])
       isWhole &&= content !== undefined
-      for (const changes of inTurn(content ?? [], isTakenBack)) copy.apply(changes)
+      for (const changes of inTurn(content ?? [], isTakenBack)) makeChanges(copy.ontology, changes, true)
     }
     return { ...copy.changes, isWhole }
   },

@@ -1,4 +1,4 @@
-import type { AxiomChanges } from "../owl/axioms.ts"
+import type { AxiomChanges, AxiomOf } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { inSlices } from "../timeSlices.ts"
@@ -9,12 +9,16 @@ import { inTurn, makeChanges } from "./makeChanges.ts"
 
 const largeChange = tasksOf<typeof threadTasks>(new URL("./largeChanges.ts", import.meta.url))
 
-/** Makes what a log says once more, or takes all of it back; a thread does so when it is much. False when some of it is damaged. */
+/**
+ * Makes what a log says once more, or takes all of it back; a thread does so when it is much. False when some of it is damaged.
+ * `lost` gets the comments that went without a word in the log, from when only texts had them.
+ */
 export async function makeAgain(
   ontology: Ontology,
   log: string,
   bodies: readonly BodyPosition[],
   isTakenBack = false,
+  lost: AxiomOf<"Comment">[] = [],
 ): Promise<boolean> {
   if (lengthOf(bodies) > longestAtOnce) {
     const changed = await largeChange("replay", ontology.pack(false), log, bodies, isTakenBack)
@@ -23,6 +27,10 @@ export async function makeAgain(
   }
   const contents = await readBodies<readonly AxiomChanges[]>(log, bodies)
   const whole = contents.filter(content => content !== undefined)
-  for (const changes of inTurn(whole.flat(), isTakenBack)) makeChanges(ontology, changes)
+  for (const changes of inTurn(whole.flat(), isTakenBack)) {
+    const asked = new Set(changes.removed)
+    for (const axiom of makeChanges(ontology, changes, true).removed)
+      if (axiom.type === "Comment" && !asked.has(axiom)) lost.push(axiom)
+  }
   return whole.length === contents.length
 }

@@ -2,6 +2,7 @@ import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { isByStanza } from "../texts/isImplied.ts"
+import { declaredIn } from "./makeChanges.ts"
 
 /** What happened after the changes that are to be taken back or made again. */
 export class LaterChanges {
@@ -54,9 +55,9 @@ function obstacleIn(
   const isUsed = (entity: Iri) => later.added.naming(entity).some(axiom => ontology.has(axiom))
   const touched = [...removed, ...added].find(axiom => later.touch(axiom))
   if (touched) return `“${nameOf(subjectOf(touched))}” was changed since.`
-  const used = declared(removed).find(isUsed)
+  const used = declaredIn(removed).find(isUsed)
   if (used !== undefined) return `Later changes still refer to “${nameOf(used)}”.`
-  const begins = declared(added)
+  const begins = declaredIn(added)
   const taken = begins.find(isUsed)
   if (taken !== undefined) return takenAgain(changes, nameOf(taken))
   const missing = namesIn(added).find(
@@ -69,7 +70,7 @@ function obstacleIn(
 }
 
 function takenAgain({ added, removed }: AxiomChanges, name: string): string {
-  const isRename = declared(added).length === 1 && declared(removed).length === 1
+  const isRename = declaredIn(added).length === 1 && declaredIn(removed).length === 1
   return isRename ? "The old name is in use again." : `“${name}” was created again.`
 }
 
@@ -81,8 +82,4 @@ function subjectOf(axiom: Axiom): Iri {
 function namesIn(axioms: readonly Axiom[]): Iri[] {
   const { table } = Ontology.of(axioms)
   return [...table.names()].map(node => table.textAt(node)).filter(name => !isStandardIri(name))
-}
-
-function declared(axioms: readonly Axiom[]): Iri[] {
-  return axioms.flatMap(axiom => (axiom.type === "Declaration" ? [axiom.entity] : []))
 }

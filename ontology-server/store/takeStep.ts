@@ -1,4 +1,5 @@
-import type { AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
+import { withoutComments } from "../owl/comments.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { opposite } from "./makeChanges.ts"
 import { LaterChanges, obstacleTo } from "./obstacleTo.ts"
@@ -33,9 +34,12 @@ export function takeStep(
   const skipped: { part: number; reason: string }[] = []
   const order = [...content.keys()].filter(part => undone.has(part) === (type === "redo"))
   if (type === "undo") order.reverse()
+  // Comments stand in nobody's way: those that others have changed since stay as they are.
+  const isWanted = (axiom: Axiom) => axiom.type !== "Comment" || !since?.touch(axiom)
   for (const part of order) {
-    const changes = type === "undo" ? opposite(content[part]!) : content[part]!
-    const reason = obstacleTo(changes, ontology, since, nameOf)
+    const { added, removed } = type === "undo" ? opposite(content[part]!) : content[part]!
+    const changes = { added: added.filter(isWanted), removed: removed.filter(isWanted) }
+    const reason = obstacleTo(withoutComments(changes), ontology, since, nameOf)
     if (reason === undefined) {
       made.push(apply(changes))
       parts.push(part)

@@ -29,7 +29,7 @@ const shownIn: Readonly<Record<AxiomType, ListName | undefined>> = {
   VersionIri: "header",
   Import: "header",
   Prefix: "header",
-  HeadComment: "header",
+  Comment: undefined,
   OntologyAnnotation: "header",
   Declaration: undefined,
   SubClassOf: "classes",

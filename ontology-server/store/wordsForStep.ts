@@ -102,7 +102,7 @@ function wordsForChanges(
     case "OntologyIri":
     case "VersionIri":
     case "Prefix":
-    case "HeadComment":
+    case "Comment":
       return about("HEADER_CHANGED", undefined)
     default:
       return about(`${wordOf(subject)}_MODIFIED`, subject)

@@ -3,6 +3,7 @@ import { boundaries, type Ontology } from "../owl/Ontology.ts"
 import { readManchester } from "../owl/readManchester.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { changeFrames } from "./changeFrames.ts"
+import { manchesterSigns } from "./commentSigns.ts"
 import type { TextRange } from "./comments.ts"
 import { lineEndOf } from "./lineEndOf.ts"
 import {
@@ -17,8 +18,9 @@ import { mentioning, touching } from "./mentioning.ts"
 import { NameScope } from "./NameScope.ts"
 import { readInOrder } from "./readInOrder.ts"
 import type { Sentence, SentenceValue } from "./Sentence.ts"
-import type { BlockText, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
+import type { BlockText, Outline, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
+import { namesOnly } from "./turtleText.ts"
 
 export const openManchester: TextPatcher = function* (bytes) {
   return new ManchesterText(bytes, yield* findFrames(bytes))
@@ -47,6 +49,7 @@ export class ManchesterText implements BlockText {
   /** Whether names in the default namespace have no colon. */
   readonly #isBare: boolean
   #byName?: ReadonlyMap<Iri, readonly number[]>
+  readonly outline: Outline
 
   constructor(bytes: Buffer, frames: ManchesterFrames) {
     this.bytes = bytes
@@ -60,6 +63,23 @@ export class ManchesterText implements BlockText {
     this.#isBare = frames.names.some(
       (name, index) => /^\w+$/.test(name) && frames.keywords[index] !== "Rule:",
     )
+    this.outline = this.#outlined()
+  }
+
+  #outlined(): Outline {
+    const { bytes, frames } = this
+    return {
+      signs: manchesterSigns,
+      starts: frames.starts,
+      ends: frames.ends,
+      spaceStart: index => frames.ends[index - 1] ?? 0,
+      subjectsOf: indexes => indexes.map(index => this.nameAt(index)),
+      about: names => [...names].flatMap(name => this.framesOf(name)),
+      isTitle: namesOnly,
+      top: bytes[0] === 0xef ? 3 : 0,
+      head: frames.starts[0] ?? bytes.length,
+      end: bytes.length,
+    }
   }
 
   blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[] {

@@ -9,6 +9,7 @@ import { readObo } from "../owl/readObo.ts"
 import { oboInOwl, rdfs } from "../owl/vocabulary.ts"
 import { tagOrder } from "../owl/writeObo.ts"
 import { atOnce } from "../timeSlices.ts"
+import { oboSigns } from "./commentSigns.ts"
 import { type CommentStyle, rangeWithComments, type TextRange } from "./comments.ts"
 import { openFunctional } from "./functionalText.ts"
 import { lineEndOf } from "./lineEndOf.ts"
@@ -23,7 +24,7 @@ import {
   type OboStanzas,
   relationsIn,
 } from "./oboStanzas.ts"
-import type { BlockText, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
+import type { BlockText, Outline, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit, textEdit } from "./TextEdit.ts"
 
 export const openObo: TextPatcher = function* (bytes) {
@@ -60,7 +61,7 @@ const naming = new Set(
 )
 
 class OboText implements BlockText {
-  readonly #bytes: Buffer
+  readonly bytes: Buffer
   readonly #stanzas: OboStanzas
   readonly #headerLines: readonly OboLine[]
   /** Without the axioms there, which may be very many. */
@@ -70,9 +71,10 @@ class OboText implements BlockText {
   readonly #lineEnd: string
   /** Names of the ontology's own stand without it, where most programs would write them in full. */
   readonly #hasShortIds: boolean
+  readonly outline: Outline
 
   constructor(bytes: Buffer, stanzas: OboStanzas) {
-    this.#bytes = bytes
+    this.bytes = bytes
     this.#stanzas = stanzas
     this.#headerLines = linesOf(bytes, 0, stanzas.headerEnd)
     this.#header = this.#textOf(this.#headerLines.filter(({ tag }) => tag !== wholeAxiomTag))
@@ -82,6 +84,23 @@ class OboText implements BlockText {
     this.#hasShortIds = stanzas.ids.some(
       id => id !== "" && !id.includes(":") && this.#names.idOf(this.#names.iriOf(id)) !== id,
     )
+    this.outline = this.#outlined()
+  }
+
+  #outlined(): Outline {
+    const { starts, ends, headerEnd, ids } = this.#stanzas
+    return {
+      signs: oboSigns,
+      starts,
+      ends,
+      spaceStart: index => ends[index - 1] ?? headerEnd,
+      subjectsOf: indexes => indexes.map(index => (ids[index] ? this.#names.iriOf(ids[index]) : "")),
+      about: names => this.#about(names),
+      isTitle: () => false,
+      top: this.bytes[0] === 0xef ? 3 : 0,
+      head: this.#headerLines[0]?.start ?? starts[0] ?? this.bytes.length,
+      end: this.bytes.length,
+    }
   }
 
   blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[] {
@@ -115,9 +134,9 @@ class OboText implements BlockText {
       const lines = this.#headerLines.filter(({ tag }) => tag === wholeAxiomTag)
       for (const { start, end } of lines)
         for (
-          let place = this.#bytes.indexOf(`<${name}>`, start);
+          let place = this.bytes.indexOf(`<${name}>`, start);
           place >= 0 && place < end;
-          place = this.#bytes.indexOf(`<${name}>`, place + 1)
+          place = this.bytes.indexOf(`<${name}>`, place + 1)
         )
           edits.push({ at: place + 1, removed: name, added: now })
     }
@@ -125,13 +144,13 @@ class OboText implements BlockText {
   }
 
   *#respell(old: string, id: string): Generator<TextEdit> {
-    for (let place = this.#bytes.indexOf(old); place >= 0; place = this.#bytes.indexOf(old, place + 1)) {
-      const start = this.#bytes.lastIndexOf(10, place) + 1
-      const line = this.#bytes.toString("latin1", start, place)
+    for (let place = this.bytes.indexOf(old); place >= 0; place = this.bytes.indexOf(old, place + 1)) {
+      const start = this.bytes.lastIndexOf(10, place) + 1
+      const line = this.bytes.toString("latin1", start, place)
       const end = place + Buffer.byteLength(old)
       const tag = /^([\w-]+):/.exec(line)?.[1] ?? ""
       const isWhole =
-        /[ \t]$/.test(line) && /^(?:[ \t\r\n]|$)/.test(this.#bytes.toString("latin1", end, end + 1))
+        /[ \t]$/.test(line) && /^(?:[ \t\r\n]|$)/.test(this.bytes.toString("latin1", end, end + 1))
       // Neither in a comment nor in a text.
       const isOpen = !/\s!/.test(line) && (line.match(/"/g)?.length ?? 0) % 2 === 0
       if (naming.has(tag) && isWhole && isOpen) yield { at: place, removed: old, added: id }
@@ -153,7 +172,7 @@ class OboText implements BlockText {
     const before = [context]
     const after = [context]
     const parts = rangesWith(edits, ranges).map(({ start, end, inside }) => {
-      const part = this.#bytes.subarray(start, end)
+      const part = this.bytes.subarray(start, end)
       return {
         isHeader: start < headerEnd,
         before: part.toString(),
@@ -174,7 +193,7 @@ class OboText implements BlockText {
   }
 
   #mentions({ start, end }: OboLine, names: ReadonlySet<Iri>): boolean {
-    const line = this.#bytes.toString("utf8", start, end)
+    const line = this.bytes.toString("utf8", start, end)
     return [...names].some(name => line.includes(`<${name}>`))
   }
 
@@ -219,7 +238,7 @@ class OboText implements BlockText {
         edits.push(...this.#change(stanza, cut, now?.lines ?? []))
       else if (now) {
         const [start, end] = [this.#stanzas.starts[stanza.index]!, this.#stanzas.ends[stanza.index]!]
-        edits.push(textEdit(start, this.#bytes.toString("utf8", start, end), this.#stanzaText(id, now)))
+        edits.push(textEdit(start, this.bytes.toString("utf8", start, end), this.#stanzaText(id, now)))
       } else edits.push(this.#cutStanza(stanza.index))
     }
     const added = new Map<number, string[]>()
@@ -250,7 +269,7 @@ class OboText implements BlockText {
       const old = vacant.findIndex(each => each.tag === tag)
       if (old >= 0) {
         const [{ start, end }] = vacant.splice(old, 1) as [OboLine]
-        const former = this.#bytes.toString("utf8", start, end)
+        const former = this.bytes.toString("utf8", start, end)
         // Comments name the thing that a line leads to; all others stay.
         edits.push(textEdit(start, former, commentIn(line) === "" ? line + commentIn(former) : line))
         continue
@@ -265,7 +284,7 @@ class OboText implements BlockText {
     for (const [at, lines] of behind) {
       const added = lines.join("")
       // Behind nothing at all, the line end comes last, and a blank line.
-      const isFirst = at === 0 && this.#bytes.length > 0
+      const isFirst = at === 0 && this.bytes.length > 0
       edits.push({
         at,
         removed: "",
@@ -274,10 +293,10 @@ class OboText implements BlockText {
     }
     for (const { start, end } of vacant) {
       const space = this.#spaceBefore(start)
-      const range = rangeWithComments(this.#bytes, { start, end }, space, commentStyle)
+      const range = rangeWithComments(this.bytes, { start, end }, space, commentStyle)
       edits.push({
         at: range.start,
-        removed: this.#bytes.toString("utf8", range.start, range.end),
+        removed: this.bytes.toString("utf8", range.start, range.end),
         added: "",
       })
     }
@@ -292,7 +311,7 @@ class OboText implements BlockText {
     ontology: Ontology,
   ): TextEdit {
     const [{ start, end }] = lines as [OboLine]
-    const line = this.#bytes.toString("utf8", start, end)
+    const line = this.bytes.toString("utf8", start, end)
     const axioms = Buffer.from(unescaped(line.slice(wholeAxiomTag.length + 1).trim()))
     const changes = atOnce(openFunctional(axioms)).edit({ surplus: [...gone], missing: [] }, which, ontology)
     return textEdit(
@@ -309,13 +328,13 @@ class OboText implements BlockText {
   #cutStanza(index: number): TextEdit {
     const { starts, ends } = this.#stanzas
     const [start, end] = [starts[index]!, ends[index]!]
-    const range = rangeWithComments(this.#bytes, { start, end }, this.#spaceBefore(start), commentStyle)
-    return { at: range.start, removed: this.#bytes.toString("utf8", range.start, range.end), added: "" }
+    const range = rangeWithComments(this.bytes, { start, end }, this.#spaceBefore(start), commentStyle)
+    return { at: range.start, removed: this.bytes.toString("utf8", range.start, range.end), added: "" }
   }
 
   /** From the end of the last line that says something. */
   #spaceBefore(start: number): string {
-    const text = this.#bytes.toString("utf8", Math.max(0, start - 20_000), start)
+    const text = this.bytes.toString("utf8", Math.max(0, start - 20_000), start)
     return /(?:\r?\n[ \t]*(?:![^\n]*)?)*$/.exec(text)![0]
   }
 
@@ -371,8 +390,8 @@ class OboText implements BlockText {
   #read(index: number, ontology: Ontology): Stanza {
     const { starts, ends, ids } = this.#stanzas
     const context = this.#contextOf(index)
-    const title = this.#bytes.toString("latin1", starts[index], this.#bytes.indexOf(10, starts[index])).trim()
-    const lines = linesOf(this.#bytes, starts[index]!, ends[index]!)
+    const title = this.bytes.toString("latin1", starts[index], this.bytes.indexOf(10, starts[index])).trim()
+    const lines = linesOf(this.bytes, starts[index]!, ends[index]!)
     const isFirst = (line: OboLine) => (this.#relations.has(index) ? isNaming(line) : line.tag === "id")
     const firstLines = lines.filter(isFirst)
     const first = `${context}\n\n${title}\n${this.#textOf(firstLines)}\n`
@@ -388,7 +407,7 @@ class OboText implements BlockText {
   }
 
   #textOf(lines: readonly OboLine[]): string {
-    return lines.map(({ start, end }) => this.#bytes.toString("utf8", start, end)).join("\n")
+    return lines.map(({ start, end }) => this.bytes.toString("utf8", start, end)).join("\n")
   }
 
   /** Only the lines that may tell some of these axioms. */

@@ -2,11 +2,12 @@ import type { Axiom, Iri } from "../owl/axioms.ts"
 import { subjectIn } from "../owl/entityBlocks.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { changeRows } from "./changeRows.ts"
+import type { CommentSigns } from "./commentSigns.ts"
 import { renameTitle, type TextRange, withTrail } from "./comments.ts"
 import { lineEndOf } from "./lineEndOf.ts"
 import { mentioning, spacesWith, touching } from "./mentioning.ts"
 import { readInOrder } from "./readInOrder.ts"
-import type { BlockText, TextBlock, TextDifference, TextExcerpt } from "./TextBlock.ts"
+import type { BlockText, Outline, TextBlock, TextDifference, TextExcerpt } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
 
 /** Where the axioms stand in a text that has a place of its own for each. All places are bytes. */
@@ -19,6 +20,8 @@ export interface Rows {
   readonly prefixes: readonly (TextRange & { readonly prefix: string })[]
   /** What tells the names of the ontology. */
   readonly head: TextRange
+  /** Where the text closes behind them. */
+  readonly end: number
 }
 
 export interface NamePlace extends TextRange {
@@ -41,6 +44,9 @@ export interface RowFormat {
   readonly writeHead: (iri: Iri | undefined, version: Iri | undefined) => string
   /** What the declaration in a row begins with. */
   readonly declaration: string
+  readonly signs: CommentSigns
+  /** Where a first comment may stand. */
+  readonly top: number
   readonly isComment: (line: string) => boolean
   /** Makes comments of several lines look like one, for formats that have such. */
   readonly joinComments?: (space: string) => string
@@ -58,26 +64,46 @@ export interface Row extends TextRange {
 }
 
 const lineFeed = Buffer.from("\n")
+const mostSought = 100
 
 /** A text in functional syntax or OWL/XML. */
 export class RowText implements BlockText {
   readonly bytes: Buffer
   readonly format: RowFormat
   readonly lineEnd: string
+  readonly outline: Outline
 
   constructor(bytes: Buffer, format: RowFormat) {
     this.bytes = bytes
     this.format = format
     this.lineEnd = lineEndOf(bytes)
+    this.outline = this.#outlined()
+  }
+
+  #outlined(): Outline {
+    const { rows, signs, top, titleIn } = this.format
+    return {
+      signs,
+      starts: rows.starts,
+      ends: rows.ends,
+      spaceStart: index => this.#spaceStart(index),
+      subjectsOf: (indexes, ontology) =>
+        this.read(indexes, ontology).map(({ axiom }) => subjectName(ontology, axiom)),
+      // To look for each of very many takes longer than to read them all.
+      about: names => (names.size > mostSought ? [...rows.starts.keys()] : this.#rowsWith(names)),
+      isTitle: (line, subject) => subject !== "" && titleIn(signs.write([line], "", "")) === subject,
+      top,
+      head: Math.min(rows.head.start, rows.prefixes[0]?.start ?? rows.head.start),
+      end: rows.end,
+    }
   }
 
   blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[] {
     const { starts, ends } = this.format.rows
     const indexes = "has" in which ? this.about(which) : touching(starts, ends, which)
     return this.read(indexes, ontology).map(({ start, end, axiom }) => {
-      const subject = subjectIn(ontology, axiom)
       const pieces = [{ start, end, axioms: [axiom] }]
-      return { start, end, subject: subject < 0 ? "" : ontology.table.nameAt(subject), pieces }
+      return { start, end, subject: subjectName(ontology, axiom), pieces }
     })
   }
 
@@ -178,6 +204,7 @@ export class RowText implements BlockText {
   }
 
   read(indexes: readonly number[], ontology: Ontology): Row[] {
+    if (indexes.length === 0) return []
     const parts = indexes.flatMap(index => {
       const { start, end } = this.rangeOf(index)
       return [this.bytes.subarray(start, end), lineFeed]
@@ -194,4 +221,9 @@ export class RowText implements BlockText {
       this.format.namesIn(starts[index]!, ends[index]!).some(({ iri }) => names.has(iri)),
     )
   }
+}
+
+function subjectName(ontology: Ontology, axiom: number): Iri {
+  const subject = subjectIn(ontology, axiom)
+  return subject < 0 ? "" : ontology.table.nameAt(subject)
 }

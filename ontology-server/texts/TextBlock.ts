@@ -1,6 +1,7 @@
 import type { Iri } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import type { Steps } from "../timeSlices.ts"
+import type { CommentSigns } from "./commentSigns.ts"
 import type { TextRange } from "./comments.ts"
 import type { TextEdit } from "./TextEdit.ts"
 
@@ -34,8 +35,29 @@ export interface TextExcerpt {
   readonly after: Buffer
 }
 
+/** What comments can belong to: the blocks of a text, told by their numbers. */
+export interface Outline {
+  readonly signs: CommentSigns
+  readonly starts: ArrayLike<number>
+  readonly ends: ArrayLike<number>
+  /** Where the space in front of a block begins. */
+  readonly spaceStart: (index: number) => number
+  /** Whom blocks are about; "" for nobody with a name. */
+  readonly subjectsOf: (indexes: readonly number[], ontology: Ontology) => readonly Iri[]
+  /** All blocks about some names, and maybe others. */
+  readonly about: (names: ReadonlySet<Iri>) => readonly number[]
+  /** Whether a line of comment does nothing but name this subject, with its signs or without. */
+  readonly isTitle: (line: string, subject: Iri) => boolean
+  /** Where a first comment can stand, where the first word does, and where the last comment can stand. */
+  readonly top: number
+  readonly head: number
+  readonly end: number
+}
+
 /** A text whose blocks were found by their signs alone. */
 export interface BlockText {
+  readonly bytes: Buffer
+  readonly outline: Outline
   /** Whether `rename` may miss names, so that the text has to be read again after it. */
   readonly hidesNames?: boolean
   /** The blocks about these names or in this part of the text, read as the ontology understands their words. */

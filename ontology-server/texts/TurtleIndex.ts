@@ -64,6 +64,14 @@ export class TurtleIndex {
     return this.#statements.starts.length
   }
 
+  get starts(): readonly number[] {
+    return this.#statements.starts
+  }
+
+  get ends(): readonly number[] {
+    return this.#statements.ends
+  }
+
   get directives(): readonly TextRange[] {
     return this.#statements.directives
   }

@@ -28,7 +28,7 @@ const comments: CommentStyle = {
   names: () => false,
 }
 const undeclaredLine = "#| Undeclared:"
-const inHead: readonly AxiomType[] = ["Prefix", "OntologyIri", "VersionIri", "HeadComment"]
+const inHead: readonly AxiomType[] = ["Prefix", "OntologyIri", "VersionIri"]
 
 /** The edits that make a text in Manchester syntax say what the ontology says; `frames` are those that the difference may be about. */
 export function changeFrames(

@@ -5,13 +5,13 @@ import { ontologyBytes } from "../owl/ontologyText.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { inSlices } from "../timeSlices.ts"
 import { findOnlyRename } from "./findRenames.ts"
-import { keepComments } from "./keepComments.ts"
 import { patchers } from "./patchers.ts"
 import { completeText, patchBlocks, patchText, split } from "./patchText.ts"
 import { saysTheSame } from "./readBack.ts"
 import { withRelativeLinks } from "./relativeLinks.ts"
 import type { BlockText } from "./TextBlock.ts"
 import { applyEdits, type TextEdit } from "./TextEdit.ts"
+import { withTitles } from "./titles.ts"
 
 const inThread = tasksOf<typeof threadTasks>(new URL("./changeText.ts", import.meta.url))
 
@@ -121,7 +121,7 @@ export async function layOutText(
 export function layOut(text: Buffer, format: OntologyFormat, ontology: Ontology): LaidOutText {
   let now = withRelativeLinks(text, Buffer.from(ontologyBytes(ontology, format)), format)
   try {
-    now = completeText(keepComments(text, now, format, ontology), format, ontology)
+    now = completeText(withTitles(text, now, format, ontology), format, ontology)
   } catch (error) {
     console.error("The comments of a text could not be kept:", error)
   }

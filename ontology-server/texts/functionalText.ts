@@ -1,6 +1,7 @@
 import type { Axiom } from "../owl/axioms.ts"
 import { readFunctional } from "../owl/readFunctional.ts"
 import { functionalWriter } from "../owl/writeFunctional.ts"
+import { functionalSigns } from "./commentSigns.ts"
 import type { TextRange } from "./comments.ts"
 import { editWords } from "./editWords.ts"
 import { NameScope } from "./NameScope.ts"
@@ -43,7 +44,7 @@ export const openFunctional: TextPatcher = function* (bytes) {
   }
   return new RowText(
     bytes,
-    functionalFormat(bytes, { starts, ends, headerCount, prefixes, head }, scope, firstPrefix),
+    functionalFormat(bytes, { starts, ends, headerCount, prefixes, head, end: place }, scope, firstPrefix),
   )
 }
 
@@ -71,6 +72,8 @@ function functionalFormat(bytes: Buffer, rows: Rows, scope: NameScope, firstPref
     edit: editWords,
     writeHead: (iri, version) =>
       iri === undefined ? "Ontology(" : `Ontology(<${iri}>${version === undefined ? "" : `\n<${version}>`}`,
+    signs: functionalSigns,
+    top: bytes[0] === 0xef ? 3 : 0,
     isComment: line => line.trimStart().startsWith("#"),
     titleIn(comment) {
       const found = title.exec(comment.trim())?.[1]

@@ -14,9 +14,7 @@ const DECLARATION = kindOf("Declaration")
 /** The text itself must say of these what they are, unless they are used as such elsewhere. */
 const typedKinds: readonly EntityKind[] = ["Class", "Datatype", "ObjectProperty", "DataProperty"]
 /** They stand in no block. */
-const unread: ReadonlySet<number> = new Set(
-  (["Prefix", "HeadComment", "OntologyIri", "VersionIri"] as const).map(kindOf),
-)
+const unread: ReadonlySet<number> = new Set((["Prefix", "OntologyIri", "VersionIri"] as const).map(kindOf))
 
 /**
  * Whether some edits of a long text change what it says by just this difference, told from the blocks about the names in it. That is

@@ -3,6 +3,7 @@ import { readOwlXml } from "../owl/readOwlXml.ts"
 import { resolveInOwlXml } from "../owl/resolveIri.ts"
 import { axiomElement } from "../owl/writeOwlXml.ts"
 import { attributeText, elementText } from "../owl/xmlText.ts"
+import { xmlSigns } from "./commentSigns.ts"
 import type { TextRange } from "./comments.ts"
 import { editTags } from "./editWords.ts"
 import { lineEndOf } from "./lineEndOf.ts"
@@ -10,7 +11,7 @@ import { NameScope } from "./NameScope.ts"
 import { type NamePlace, type RowFormat, type Rows, RowText } from "./RowText.ts"
 import type { TextPatcher } from "./TextBlock.ts"
 import { XmlEntities } from "./XmlEntities.ts"
-import { findElements, xmlComments } from "./xmlElements.ts"
+import { findElements, topOfXml, xmlComments } from "./xmlElements.ts"
 
 /** Tags with their attributes, and the texts that are names. */
 const tag = /<!--[\s\S]*?-->|<((?:\w+:)?(?:Abbreviated)?IRI)\s*>([^<]*)<\/\1\s*>|<[^<>]*>/g
@@ -20,7 +21,7 @@ const isRelative = /\bIRI="(?![A-Za-z][\w+.-]*:)/
 const exampleLength = 20_000
 
 export const openOwlXml: TextPatcher = function* (bytes) {
-  const { root, starts, ends } = yield* findElements(bytes)
+  const { root, starts, ends, end } = yield* findElements(bytes)
   const entities = new XmlEntities(bytes.toString("utf8", 0, root.start))
   const rootTag = bytes.toString("utf8", root.start, root.end)
   const prefixes: (TextRange & { readonly prefix: string })[] = []
@@ -45,6 +46,7 @@ export const openOwlXml: TextPatcher = function* (bytes) {
     headerCount: starts.slice(first).findIndex(start => !isHeader(start)),
     prefixes,
     head: root,
+    end,
   }
   const headerCount = rows.headerCount < 0 ? rows.starts.length : rows.headerCount
   return new RowText(bytes, owlXmlFormat(bytes, { ...rows, headerCount }, scope, entities, resolve))
@@ -133,6 +135,8 @@ function owlXmlFormat(
         tag,
       )
     },
+    signs: xmlSigns,
+    top: topOfXml(bytes),
     isComment: xmlComments.isComment,
     joinComments: xmlComments.joined,
     titleIn: comment => (xmlComments.isComment(comment) ? xmlComments.textOf(comment) : undefined),

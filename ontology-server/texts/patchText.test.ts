@@ -8,9 +8,9 @@ import { parseOntology } from "../owl/parseOntology.ts"
 import { atOnce } from "../timeSlices.ts"
 import { layOut, textFor } from "./changeText.ts"
 import { openFunctional } from "./functionalText.ts"
-import { keepComments } from "./keepComments.ts"
 import { patchBlocks, patchText } from "./patchText.ts"
-import { saysTheSame } from "./readBack.ts"
+import { commentsBetween, saysTheSame } from "./readBack.ts"
+import { parseWithComments } from "./readWithComments.ts"
 import { applyEdits, opposite } from "./TextEdit.ts"
 
 const x = (name: string): Iri => `http://x.org/#${name}`
@@ -26,7 +26,10 @@ const below = (name: string, superClass: Iri): Axiom => ({
   superClass,
 })
 const isClass = (name: string): Axiom => ({ type: "Declaration", kind: "Class", entity: x(name) })
-const naming = (ontology: Ontology, name: string) => ontology.naming(x(name))
+const naming = (ontology: Ontology, name: string) => [
+  ...ontology.naming(x(name)),
+  ...ontology.commentsOf(x(name)),
+]
 
 type Change = (ontology: Ontology) => Partial<AxiomChanges>
 const renamed: Change = ontology => {
@@ -36,7 +39,7 @@ const renamed: Change = ontology => {
 
 /** The text after a change; undefined when it has to be written anew. */
 function patched(text: string, format: OntologyFormat, change: Change): string | undefined {
-  const { ontology } = parseOntology(text, format)
+  const { ontology } = parseWithComments(text, format)
   const since = ontology.changesFromNow()
   ontology.apply({ added: [], removed: [], ...change(ontology) })
   const before = Buffer.from(text)
@@ -48,6 +51,18 @@ function patched(text: string, format: OntologyFormat, change: Change): string |
   }
   return after?.toString()
 }
+
+/** The same when whoever makes the change takes away the comments that another text lacks. */
+const patchedLike = (expected: string, text: string, format: OntologyFormat, change: Change) =>
+  patched(text, format, ontology => {
+    const { added = [], removed = [] } = change(ontology)
+    const comments = commentsBetween(ontology, parseWithComments(expected, format).ontology)
+    const isSaid = ({ type }: Axiom) => type !== "Comment"
+    return {
+      added: [...added.filter(isSaid), ...comments.added],
+      removed: [...removed.filter(isSaid), ...comments.removed],
+    }
+  })
 
 const turtle = `# Everything about bread
 @prefix : <http://x.org/#> .
@@ -143,10 +158,12 @@ test.each<[what: string, change: Change, before: string, after: string]>([
   ],
 ])("Turtle: %s", (_, change, before, after) => {
   expect(turtle).toContain(before)
-  expect(patched(turtle, "turtle", change)).toBe(turtle.replace(before, () => after))
+  const expected = turtle.replace(before, () => after)
+  expect(patchedLike(expected, turtle, "turtle", change)).toBe(expected)
   // Only the edited statements of a long text are read.
   const long = `${turtle}\n${"# more\n".repeat(50_000)}`
-  expect(patched(long, "turtle", change)).toBe(long.replace(before, () => after))
+  const longExpected = long.replace(before, () => after)
+  expect(patchedLike(longExpected, long, "turtle", change)).toBe(longExpected)
 })
 
 const functional = `Prefix(:=<http://x.org/#>)
@@ -482,14 +499,11 @@ test.each<
   ],
 ])("%s in %s", (_, format, text, change, before, after) => {
   expect(text).toContain(before)
-  const expected = text.replace(before, () => after)
-  expect(patched(text, format, change)).toBe(
-    change === renamed
-      ? expected.replaceAll(/"(?:&x;)?#Pizza"(?!\/> -->)|(?<=>)#Pizza/g, found =>
-          found.startsWith('"') ? '"#Pie"' : "#Pie",
-        )
-      : expected,
-  )
+  const named = (found: string) => (found.startsWith('"') ? '"#Pie"' : "#Pie")
+  const edited = text.replace(before, () => after)
+  const expected =
+    change === renamed ? edited.replaceAll(/"(?:&x;)?#Pizza"(?!\/> -->)|(?<=>)#Pizza/g, named) : edited
+  expect(patchedLike(expected, text, format, change)).toBe(expected)
 })
 
 test("RDF/XML: a renamed class and property keep all that is said about them, however they are written", () => {
@@ -512,7 +526,7 @@ test("two things are renamed at once, in all that is said of nodes without names
   )
   const text = `@prefix : <http://x.org/#> .\n:Ann a :Cook .\n${notes.join("")}`
   const expected = text.replaceAll(":Ann", ":Bob").replaceAll(":Cook", ":Chef")
-  const change: Change = ontology => differenceOf(ontology, parseOntology(expected, "turtle").ontology)
+  const change: Change = ontology => differenceOf(ontology, parseWithComments(expected, "turtle").ontology)
   expect(patched(text, "turtle", change)).toBe(expected)
 })
 
@@ -866,7 +880,7 @@ test.each([
   ["an axiom without words", "ontology: x", `ontology: x\n${wordless}`],
 ])("OBO: %s", (_, before, after) => {
   const text = oddObo.replace(before, () => after)
-  const change: Change = ontology => differenceOf(ontology, parseOntology(text, "obo").ontology)
+  const change: Change = ontology => differenceOf(ontology, parseWithComments(text, "obo").ontology)
   expect(patched(oddObo, "obo", change)).toBe(text)
 })
 
@@ -899,14 +913,15 @@ test.each(Object.entries(withNotes))("a comment behind a statement in %s stays t
     part.replace("OWL#", `${w3}2002/07/owl#`).replace("RDF#", `${w3}1999/02/22-rdf-syntax-ns#`),
   ) as [string, string, string, string]
   const text = head + a + b + foot
-  const edited = (change: Change) => patched(text, format as OntologyFormat, change)
+  const expectEdited = (expected: string, change: Change) =>
+    expect(patchedLike(expected, text, format as OntologyFormat, change)).toBe(expected)
   const isClass = (entity: Iri): Axiom => ({ type: "Declaration", kind: "Class", entity })
-  expect(edited(() => ({ removed: [isClass("x:A")] }))).toBe(head + b + foot)
+  expectEdited(head + b + foot, () => ({ removed: [isClass("x:A")] }))
   const more = b.replace("x:B", "x:C").replace(/ (?:#|<!--) b.*/, "")
-  expect(edited(() => ({ added: [isClass("x:C")] }))).toBe(head + a + b + more + foot)
+  expectEdited(head + a + b + more + foot, () => ({ added: [isClass("x:C")] }))
   if (format === "rdfxml") return
   const prefix: Axiom = { type: "Prefix", prefix: "", namespace: "http://x.org/#" }
-  expect(edited(() => ({ removed: [prefix] }))).toBe(text.replace(/.* # p\n/, ""))
+  expectEdited(text.replace(/.* # p\n/, ""), () => ({ removed: [prefix] }))
 })
 
 const drinks: Partial<Record<OntologyFormat, string>> = {
@@ -947,7 +962,7 @@ test.each(Object.entries(drinks))(
   (name, text) => {
     const format = name as OntologyFormat
     const changedTo = (expected: string) =>
-      patched(text, format, ontology => differenceOf(ontology, parseOntology(expected, format).ontology))
+      patched(text, format, ontology => differenceOf(ontology, parseWithComments(expected, format).ontology))
     for (const other of ["A", "B", "C"]) {
       const expected = text.replace(new RegExp(`(:)${other}à?`), "$1E")
       expect(changedTo(expected)).toBe(expected)
@@ -956,14 +971,6 @@ test.each(Object.entries(drinks))(
     expect(changedTo(text.replace(strong, ""))).toBe(text.replace(strong, ""))
   },
 )
-
-test("a comment to which somebody has added a line is not repeated", () => {
-  const text = (comment: string) =>
-    `Ontology(<http://x.org/>\n${comment}\nDeclaration(Class(<http://x.org/#Tea>))\n)`
-  const [old, now] = [text("# hot\n# strong"), text("# hot")].map(each => Buffer.from(each))
-  const { ontology } = parseOntology(text(""), "functional")
-  expect(keepComments(old!, now!, "functional", ontology).toString()).toBe(old!.toString())
-})
 
 test("what a long text no longer says of a name by other words is missed without reading it all", () => {
   const text = `Prefix(:=<http://x.org/#>)

@@ -1,3 +1,4 @@
+import { kindOf } from "../owl/AxiomTable.ts"
 import type { Iri } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
@@ -5,10 +6,13 @@ import { atOnce } from "../timeSlices.ts"
 import { findRenames } from "./findRenames.ts"
 import { isProved } from "./isProved.ts"
 import { patchers } from "./patchers.ts"
+import { placeComments } from "./placeComments.ts"
 import { namesIn, readBack } from "./readBack.ts"
 import type { BlockText, TextDifference } from "./TextBlock.ts"
+import { TextComments } from "./TextComments.ts"
 import { applyEdits, type TextEdit, withoutOverlaps } from "./TextEdit.ts"
 
+const COMMENT = kindOf("Comment")
 /** What is still missing after an edit is the edit of the next round. */
 const mostRounds = 4
 /** Longer texts are only read as a whole when their edited blocks do not prove an edit. */
@@ -26,7 +30,24 @@ export function patchText(
   changed: Iterable<number>,
 ): TextEdit[][] | undefined {
   const difference = split(ontology, changed)
-  return patchRounds(text, format, ontology, difference, namesIn(ontology, difference, false))
+  const rounds = isSame(difference)
+    ? []
+    : patchRounds(text, format, ontology, difference, namesIn(ontology, difference, false))
+  return rounds && withComments(rounds, text, format, ontology)
+}
+
+/** Comments come and go with the ontology, and what was edited may have taken some along. */
+function withComments(
+  rounds: TextEdit[][],
+  text: Buffer,
+  format: OntologyFormat,
+  ontology: Ontology,
+): TextEdit[][] {
+  const patcher = patchers[format]
+  if (!patcher) return rounds
+  const now = atOnce(patcher(rounds.reduce(applyEdits, text)))
+  const edits = placeComments(now, new TextComments(now, ontology), ontology)
+  return edits.length > 0 ? [...rounds, edits] : rounds
 }
 
 /** Adds what a text that was written from the ontology does not say, such as what its readers would misunderstand. */
@@ -38,8 +59,8 @@ export function completeText(text: Buffer, format: OntologyFormat, ontology: Ont
 export function bringUpToDate(text: Buffer, format: OntologyFormat, ontology: Ontology): Buffer | undefined {
   const left = readBack(text, format, ontology)
   if (!left) return undefined
-  if (isSame(left)) return text
-  return patchRounds(text, format, ontology, left, left.names)?.reduce(applyEdits, text)
+  const rounds = isSame(left) ? [] : patchRounds(text, format, ontology, left, left.names)
+  return rounds && withComments(rounds, text, format, ontology).reduce(applyEdits, text)
 }
 
 function patchRounds(
@@ -84,10 +105,20 @@ export function patchBlocks(
   ontology: Ontology,
   changed: Iterable<number>,
 ): TextEdit[] | undefined {
+  if ([...changed].some(axiom => ontology.table.nodes.kind(axiom) === COMMENT)) return undefined
   const difference = split(ontology, changed)
   const names = namesIn(ontology, difference, false)
   const { edits, isCertain } = editsFor(blocks, format, ontology, difference, names)
-  return edits.length > 0 && isCertain() ? edits : undefined
+  return edits.length > 0 && !takesComments(blocks, edits, names) && isCertain() ? edits : undefined
+}
+
+/** Whether edits cut out more comments than those that name what is edited. */
+function takesComments({ outline }: BlockText, edits: readonly TextEdit[], names: ReadonlySet<Iri>): boolean {
+  const isTitle = ({ text }: { readonly text: string }) =>
+    [...names].some(name => outline.isTitle(text, name))
+  return edits.some(({ removed }) =>
+    outline.signs.find(Buffer.from(removed)).some(({ lines }) => !lines.every(isTitle)),
+  )
 }
 
 interface Attempt {
@@ -113,9 +144,12 @@ function editsFor(
   }
 }
 
+/** What the blocks of a text have to say otherwise; `placeComments` sees to the rest. */
 export function split(ontology: Ontology, changed: Iterable<number>): TextDifference {
   const surplus: number[] = []
   const missing: number[] = []
-  for (const axiom of changed) (ontology.isStated(axiom) ? missing : surplus).push(axiom)
+  for (const axiom of changed)
+    if (ontology.table.nodes.kind(axiom) !== COMMENT)
+      (ontology.isStated(axiom) ? missing : surplus).push(axiom)
   return { surplus, missing }
 }

@@ -4,6 +4,7 @@ import { readRdfXml } from "../owl/readRdfXml.ts"
 import { owl, rdf } from "../owl/vocabulary.ts"
 import { isXmlName } from "../owl/xmlText.ts"
 import { changeRdfXml } from "./changeRdfXml.ts"
+import { xmlSigns } from "./commentSigns.ts"
 import { type CommentStyle, renameTitle, type TextRange } from "./comments.ts"
 import { lineEndOf } from "./lineEndOf.ts"
 import { lastUpTo, spacesWith, touching } from "./mentioning.ts"
@@ -11,10 +12,10 @@ import { planRdf, type RdfPiece, type RdfStatement } from "./planRdf.ts"
 import { RdfXmlIndex, type XmlNamePlace } from "./RdfXmlIndex.ts"
 import { findAbout, rdfDifference, renamedHeader } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
-import type { BlockText, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
+import type { BlockText, Outline, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
 import { XmlLayout } from "./XmlLayout.ts"
-import { nextTag, type XmlTag, xmlComments } from "./xmlElements.ts"
+import { nextTag, topOfXml, type XmlTag, xmlComments } from "./xmlElements.ts"
 
 export const openRdfXml: TextPatcher = function* (bytes) {
   return new RdfXmlText(yield* RdfXmlIndex.of(bytes))
@@ -32,16 +33,35 @@ export class RdfXmlText implements BlockText {
   readonly index: RdfXmlIndex
   readonly layout: XmlLayout
   readonly lineEnd: string
+  readonly outline: Outline
 
   constructor(index: RdfXmlIndex) {
     const { bytes } = index
     this.index = index
     this.lineEnd = lineEndOf(bytes)
     this.layout = new XmlLayout(index, this.lineEnd)
+    this.outline = this.#outlined()
   }
 
   get bytes(): Buffer {
     return this.index.bytes
+  }
+
+  #outlined(): Outline {
+    const { bytes, index } = this
+    const { root, starts, ends, end } = index.elements
+    return {
+      signs: xmlSigns,
+      starts,
+      ends,
+      spaceStart: each => this.#spaceStart(each),
+      subjectsOf: indexes => indexes.map(each => index.subjectOf(each)),
+      about: names => index.about(names),
+      isTitle: (line, subject) => subject !== "" && line === subject,
+      top: topOfXml(bytes),
+      head: root.start,
+      end,
+    }
   }
 
   /** Only the prefixes that the root declares are known. */

@@ -1,4 +1,5 @@
-import type { Axiom, AxiomChanges, AxiomOf, EntityKind, Iri } from "../owl/axioms.ts"
+import type { Axiom, AxiomChanges, AxiomOf, CommentLine, EntityKind, Iri } from "../owl/axioms.ts"
+import { withoutComments } from "../owl/comments.ts"
 import { differenceOf } from "../owl/differenceOf.ts"
 import { subjectsOf } from "../owl/entityBlocks.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
@@ -8,7 +9,9 @@ import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { isBuiltIn, isImplied, otherReading, saidByStanzas } from "./isImplied.ts"
 import { headerOf } from "./rdfStatements.ts"
+import { commentsIn } from "./readWithComments.ts"
 import type { TextDifference } from "./TextBlock.ts"
+import { keyOf } from "./TextComments.ts"
 
 interface ReadBack extends TextDifference {
   /** Whom the difference is about. */
@@ -46,9 +49,9 @@ export function readBack(
   }
 }
 
-/** What a text has said beyond the ontology, and what is missing there, without what its readers add by themselves. */
+/** What a text has said beyond the ontology, and what is missing there, without what its readers add by themselves and without comments. */
 export function differenceFrom(said: Ontology, format: OntologyFormat, ontology: Ontology): AxiomChanges {
-  const { added, removed } = differenceOf(ontology, said)
+  const { added, removed } = withoutComments(differenceOf(ontology, said))
   const header = headerOf(ontology)?.iri
   const isReadBy = (other: Ontology, axiom: Axiom) => {
     const reading = otherReading(axiom, format, header)
@@ -68,10 +71,24 @@ export function saysTheSame(text: Buffer, format: OntologyFormat, ontology: Onto
   const said = read(text, format)
   if (!said) return false
   const { added, removed } = differenceFrom(said, format, ontology)
+  // The same change sets in another order may leave other comments.
+  if (linesIn(commentsIn(text, format, said)) !== linesIn(ontology.axioms("Comment"))) return false
   const isByStanza = format === "obo" ? saidByStanzas(ontology) : () => false
   const isUsed = (axiom: Axiom) =>
     axiom.type === "Declaration" && !axiom.annotations && said.countUses(axiom.entity, axiom.kind) > 0
   return added.length === 0 && removed.every(axiom => isByStanza(axiom) || isUsed(axiom))
+}
+
+function linesIn(comments: Iterable<CommentLine>): string {
+  return Array.from(comments, keyOf).sort().join("\n")
+}
+
+/** The comments that lead from one ontology to another. */
+export function commentsBetween(before: Ontology, after: Ontology): AxiomChanges {
+  return {
+    added: [...after.axioms("Comment")].filter(line => !before.has(line)),
+    removed: [...before.axioms("Comment")].filter(line => !after.has(line)),
+  }
 }
 
 function read(text: Buffer, format: OntologyFormat): Ontology | undefined {

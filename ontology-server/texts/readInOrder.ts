@@ -10,7 +10,7 @@ class ToldOntology extends Ontology {
   }
 }
 
-const headTypes: ReadonlySet<string> = new Set(["Prefix", "HeadComment", "OntologyIri", "VersionIri"])
+const headTypes: ReadonlySet<string> = new Set(["Prefix", "OntologyIri", "VersionIri"])
 
 /** The numbers of all axioms in a text as its reader comes to them, also those that it says twice. */
 export function readInOrder(ontology: Ontology, read: (told: Ontology) => void): number[] {

@@ -6,6 +6,7 @@ import { readTurtle } from "../owl/readTurtle.ts"
 import { owl, rdf } from "../owl/vocabulary.ts"
 import { tripleLine } from "../owl/writeNTriples.ts"
 import { changeTurtle } from "./changeTurtle.ts"
+import { nTriplesSigns, turtleSigns } from "./commentSigns.ts"
 import { type CommentStyle, ownCommentStart, renameTitle, type TextRange } from "./comments.ts"
 import { lineEndOf } from "./lineEndOf.ts"
 import { lastUpTo } from "./mentioning.ts"
@@ -15,7 +16,7 @@ import { planRdf, type RdfStatement } from "./planRdf.ts"
 import { findAbout, rdfDifference, renamedHeader } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
 import type { Sentence } from "./Sentence.ts"
-import type { BlockText, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
+import type { BlockText, Outline, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
 import { TurtleIndex } from "./TurtleIndex.ts"
 import { bytesOf, TurtleLayout } from "./TurtleLayout.ts"
@@ -36,12 +37,14 @@ export class TurtleText implements BlockText {
   readonly isFlat: boolean
   readonly index: TurtleIndex
   readonly #lineEnd: string
+  readonly outline: Outline
 
   constructor(index: TurtleIndex, isFlat: boolean) {
     const { bytes } = index
     this.isFlat = isFlat
     this.index = index
     this.#lineEnd = lineEndOf(bytes)
+    this.outline = this.#outlined()
   }
 
   get bytes(): Buffer {
@@ -51,6 +54,22 @@ export class TurtleText implements BlockText {
   /** With a letter for each byte. */
   between(start: number, end: number): string {
     return this.bytes.toString("latin1", start, end)
+  }
+
+  #outlined(): Outline {
+    const { bytes, index } = this
+    return {
+      signs: this.isFlat ? nTriplesSigns : turtleSigns,
+      starts: index.starts,
+      ends: index.ends,
+      spaceStart: each => index.spaceStart(each),
+      subjectsOf: indexes => indexes.map(each => index.subjectOf(each)),
+      about: names => index.about(names),
+      isTitle: namesOnly,
+      top: bytes[0] === 0xef ? 3 : 0,
+      head: Math.min(index.startOf(0), index.directives[0]?.start ?? bytes.length),
+      end: bytes.length,
+    }
   }
 
   blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[] {
@@ -155,11 +174,7 @@ export class TurtleText implements BlockText {
 
   commentStyle(subject: Iri): CommentStyle {
     const isComment = (line: string) => line.trimStart().startsWith("#")
-    const bare = (line: string) => line.trim().replace(/^#+\s*/, "")
-    return {
-      isComment,
-      names: line => isComment(line) && subject !== "" && [subject, `<${subject}>`].includes(bare(line)),
-    }
+    return { isComment, names: line => isComment(line) && namesOnly(line, subject) }
   }
 
   /** Learned from a statement, or from the nearest one that is long enough to show something. */
@@ -240,6 +255,12 @@ export class TurtleText implements BlockText {
     }
     return sentences
   }
+}
+
+/** Whether a comment holds nothing but this name. */
+export function namesOnly(comment: string, name: Iri): boolean {
+  const words = comment.replace(/^\s*#*\s*/, "").trimEnd()
+  return name !== "" && (words === name || words === `<${name}>`)
 }
 
 /** So many statements are looked at for an example of the layout. */

@@ -7,6 +7,8 @@ export interface XmlElements {
   readonly root: TextRange
   readonly starts: readonly number[]
   readonly ends: readonly number[]
+  /** Where the tag that closes the root begins. */
+  readonly end: number
 }
 
 export interface XmlTag extends TextRange {
@@ -23,6 +25,7 @@ export function* findElements(bytes: Buffer): Steps<XmlElements> {
   const ends: number[] = []
   let root: TextRange | undefined
   let depth = 0
+  let end = bytes.length
   for (let tag = nextTag(bytes, 0); tag; tag = nextTag(bytes, tag.end)) {
     if (tag.kind === "other") continue
     if (tag.kind !== "close") {
@@ -33,9 +36,9 @@ export function* findElements(bytes: Buffer): Steps<XmlElements> {
     } else if (--depth === 1) {
       ends.push(tag.end)
       if (ends.length % elementsAtOnce === 0) yield
-    }
+    } else if (depth === 0) end = tag.start
   }
-  return { root: root ?? { start: bytes.length, end: bytes.length }, starts, ends }
+  return { root: root ?? { start: bytes.length, end: bytes.length }, starts, ends, end }
 }
 
 /** The next tag, comment or the like; the text was read before, so that there is no fault in it. */
@@ -75,6 +78,12 @@ function endOfDoctype(bytes: Buffer, start: number): number {
     else if (code === GREATER && depth === 0) return place + 1
   }
   return bytes.length
+}
+
+/** Behind the declaration, which must stand first. */
+export function topOfXml(bytes: Buffer): number {
+  const declaration = /^(?:\u00ef\u00bb\u00bf)?(?:<\?xml[^>]*>[ \t]*(?:\r?\n)?)?/
+  return declaration.exec(bytes.toString("latin1", 0, 1000))![0].length
 }
 
 const isComment = /^\s*<!--(?:(?!-->)[\s\S])*-->\s*$/

@@ -13,6 +13,7 @@ import { Tooltip } from "../../ui/Tooltip.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { isFollowingAssistant } from "../model/codeView/codeViewAssistant.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import type { EditorScreenModel } from "../model/types.ts"
 import { AskAiSidePanel, AskAiToggleButton } from "./AskAiSidePanel.tsx"
 import { CitationBanner, CitationButtons, CitationDialogs, citationModeOf } from "./Citations.tsx"
 import { PartialSourceNotice } from "./PartialSourceNotice.tsx"
@@ -36,7 +37,7 @@ export function CodeViewTab() {
     isViewOnly: isViewOnly(model),
     citationMode: citationModeOf(model),
     isFollowingAssistant: isFollowingAssistant(model),
-    losesComments: model.codeViewLosesComments && !isViewOnly(model) && model.codeViewFormat !== "jsonld",
+    whatIsLost: whatIsLost(model),
   }))
   const { source, format, page, preview, highlightedLineNumbers } = view
   const model = store.getState()
@@ -94,8 +95,8 @@ export function CodeViewTab() {
               Updating after Ask AI change...
             </p>
           )}
-          {view.losesComments && !view.isLoading && (
-            <p className="basis-full text-sm text-muted">Only the file’s own format keeps comments.</p>
+          {view.whatIsLost && !view.isLoading && (
+            <p className="basis-full text-sm text-muted">{view.whatIsLost}</p>
           )}
         </header>
         <RecoveryBanner onProjectRestored={() => model.refreshAfterBulkWrite("projectRestored")} />
@@ -161,6 +162,15 @@ export function CodeViewTab() {
       <AskAiSidePanel />
     </>
   )
+}
+
+/** What does not last of a text that the user may edit. */
+function whatIsLost(model: EditorScreenModel): string | undefined {
+  if (isViewOnly(model) || model.codeViewFormat === "jsonld") return undefined
+  if (model.codeViewLosesComments) return "Only the file’s own format keeps comments."
+  return model.isCodeViewDraft
+    ? "A draft keeps comments, but not blank lines, indentation and the order of the text."
+    : undefined
 }
 
 function Issues({ onJumpToLine }: { readonly onJumpToLine: (line: number) => void }) {

@@ -1,0 +1,117 @@
+import { hashLine } from "../owl/comments.ts"
+import { prefixComment } from "../owl/parseOntology.ts"
+import { oboComment } from "../owl/writeObo.ts"
+import { withoutHyphens, xmlComment } from "../owl/xmlText.ts"
+import type { TextRange } from "./comments.ts"
+import { endOfToken } from "./turtleStatements.ts"
+import { nextTag } from "./xmlElements.ts"
+
+/** A comment with its signs; its lines without. */
+export interface WrittenComment extends TextRange {
+  readonly lines: readonly (TextRange & { readonly text: string })[]
+}
+
+/** How a format writes comments. */
+export interface CommentSigns {
+  /** All comments of a text, in their order. */
+  readonly find: (bytes: Buffer) => WrittenComment[]
+  /** One comment of these lines, which ends a line. */
+  readonly write: (lines: readonly string[], indent: string, lineEnd: string) => string
+  /** Whether one can stand at a place, seen from another one before it where that is so. */
+  readonly isFree: (bytes: Buffer, start: number, place: number) => boolean
+  /** A line as it can be written. */
+  readonly writable?: (line: string) => string
+}
+
+const [QUOTE, HASH, APOSTROPHE, LESS, GREATER, BACKSLASH] = [34, 35, 39, 60, 62, 92] as const
+
+/** Comments that go from "#" to the end of the line. */
+function hashSigns(quotes: readonly number[], isOther: (comment: string) => boolean): CommentSigns {
+  const stops = new Uint8Array(256)
+  for (const code of [HASH, LESS, BACKSLASH, ...quotes]) stops[code] = 1
+
+  /** The end of the token, text or comment that begins at a place. */
+  function next(bytes: Buffer, place: number): number {
+    const code = bytes[place]!
+    if (code === BACKSLASH) return place + 2
+    if (code !== LESS) return Math.max(endOfToken(bytes, place), place + 1)
+    let end = place + 1
+    while (bytes[end]! > 32 && bytes[end] !== GREATER) end++
+    return bytes[end] === GREATER ? end + 1 : place + 1
+  }
+
+  return {
+    find(bytes) {
+      const comments: WrittenComment[] = []
+      for (let place = 0; place < bytes.length; ) {
+        if (stops[bytes[place]!] === 0) {
+          place++
+          continue
+        }
+        const end = next(bytes, place)
+        if (bytes[place] === HASH) {
+          const comment = bytes.toString("utf8", place, end).trimEnd()
+          const range = { start: place, end: place + Buffer.byteLength(comment) }
+          const text = comment.replace(/^# ?(?!#)|^#/, "")
+          if (!isOther(comment)) comments.push({ ...range, lines: [{ ...range, text }] })
+        }
+        place = end
+      }
+      return comments
+    },
+    write: (lines, indent, lineEnd) => lines.map(hashLine).join(lineEnd + indent),
+    isFree(bytes, start, place) {
+      let at = start
+      while (at < place) at = stops[bytes[at]!] === 0 ? at + 1 : next(bytes, at)
+      return at === place
+    },
+  }
+}
+
+export const turtleSigns = hashSigns([QUOTE, APOSTROPHE], () => false)
+export const nTriplesSigns = hashSigns([QUOTE], comment => prefixComment.test(comment))
+export const functionalSigns = hashSigns([QUOTE], () => false)
+/** What only this system reads stands in lines that are comments to all others. */
+export const manchesterSigns = hashSigns([QUOTE], comment => comment.startsWith("#| "))
+
+export const oboSigns: CommentSigns = {
+  find: bytes =>
+    Array.from(
+      bytes.toString("latin1").matchAll(/^[ \t]*(!.*?)[ \t\r]*$/gm),
+      ({ 0: line, 1: comment = "", index }) => {
+        const start = index + line.indexOf("!")
+        const range = { start, end: start + comment.length }
+        const text = bytes.toString("utf8", start, range.end).replace(/^! ?/, "")
+        return { ...range, lines: [{ ...range, text }] }
+      },
+    ),
+  write: (lines, indent, lineEnd) => lines.map(oboComment).join(lineEnd + indent),
+  isFree: () => true,
+}
+
+export const xmlSigns: CommentSigns = {
+  find(bytes) {
+    const found = bytes.toString("latin1").matchAll(/<!--([\s\S]*?)-->|<!\[CDATA\[[\s\S]*?\]\]>/g)
+    return Array.from(found, ({ 0: whole, 1: content = "", index }) => ({
+      start: index,
+      end: index + whole.length,
+      lines: Array.from(content.matchAll(/[^ \t\r\n](?:.*[^ \t\r\n])?/g), ({ 0: line, index: place }) => {
+        const start = index + 4 + place
+        const end = start + line.length
+        return { start, end, text: bytes.toString("utf8", start, end) }
+      }),
+    })).filter(({ lines }) => lines.length > 0)
+  },
+  write: xmlComment,
+  isFree(bytes, start, place) {
+    let end = start
+    let tag = nextTag(bytes, start)
+    while (tag && tag.end <= place) {
+      end = tag.end
+      tag = nextTag(bytes, end)
+    }
+    // Within a text it would part the text.
+    return (!tag || tag.start >= place) && !/[^ \t\r\n]/.test(bytes.toString("latin1", end, tag?.start))
+  },
+  writable: withoutHyphens,
+}
