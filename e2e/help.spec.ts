@@ -32,7 +32,7 @@ test("reports and downloads cover the editor, take its keys, and leave it as it 
   await page.getByRole("textbox", { name: "Source text" }).press("Control+End")
   await page.keyboard.type("# Not saved yet")
   await page.getByRole("link", { name: "Desktop" }).click()
-  await expect(page.getByRole("button", { name: /^Download for/ })).toBeVisible()
+  await expect(page.getByText("This server offers no installer yet.")).toBeVisible()
   await page.getByRole("button", { name: "Back to app" }).click()
   await expect(page.getByRole("textbox", { name: "Source text" })).toHaveValue(/# Not saved yet/)
 })
