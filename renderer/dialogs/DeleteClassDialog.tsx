@@ -38,7 +38,7 @@ function OpenDeleteClassDialog({
 }: Omit<DeleteClassDialogProps, "isOpen">) {
   const [descendants, setDescendants] = useState<ClassDescendants | "checking" | "failed">("checking")
   const [withDescendants, setWithDescendants] = useState(false)
-  const { isRunning, failure, submit } = useSubmission(onClose)
+  const { isRunning, failure, lateAnswer, submit } = useSubmission(onClose)
   const fetchOnce = useRef(fetchDescendants)
 
   useEffect(() => {
@@ -58,6 +58,7 @@ function OpenDeleteClassDialog({
     <ModalFrame
       title={`Delete ${label}`}
       role="alertdialog"
+      lateAnswer={lateAnswer}
       width="small"
       hasCross={false}
       onClose={onClose}

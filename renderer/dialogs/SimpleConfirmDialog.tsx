@@ -17,6 +17,8 @@ interface SimpleConfirmDialogProps {
   readonly cancelLabel?: string
   /** For a confirmation that cannot be taken back. */
   readonly danger?: boolean
+  /** Enter confirms at once: for what undo brings back. */
+  readonly isUndoable?: boolean | undefined
 }
 
 /** A question with two answers. */
@@ -33,12 +35,14 @@ function OpenDialog({
   confirmLabel = onCancel ? "Save" : "Confirm",
   cancelLabel = onCancel ? "Discard" : "Cancel",
   danger = false,
+  isUndoable = false,
 }: Omit<SimpleConfirmDialogProps, "isOpen">) {
-  const { isRunning, failure, submit } = useSubmission(onClose)
+  const { isRunning, failure, lateAnswer, submit } = useSubmission(onClose)
   return (
     <ModalFrame
       title={title}
       role="alertdialog"
+      lateAnswer={lateAnswer}
       width="small"
       hasCross={false}
       onClose={onClose}
@@ -52,7 +56,12 @@ function OpenDialog({
           >
             {cancelLabel}
           </Button>
-          <Button look={danger ? "danger" : "primary"} busy={isRunning} onClick={() => submit(onConfirm)}>
+          <Button
+            autoFocus={isUndoable}
+            look={danger ? "danger" : "primary"}
+            busy={isRunning}
+            onClick={() => submit(onConfirm)}
+          >
             {confirmLabel}
           </Button>
         </>

@@ -87,6 +87,18 @@ describe("PromptDialog", () => {
   })
 })
 
+test("Enter confirms what undo brings back, and nothing else", async () => {
+  const onConfirm = vi.fn()
+  const question = { isOpen: true, title: "Delete Item", message: "Sure?", onConfirm, onClose: () => {} }
+  const { unmount } = render(<SimpleConfirmDialog {...question} danger />)
+  await userEvent.keyboard("{Enter}")
+  expect(onConfirm).not.toHaveBeenCalled()
+  unmount()
+  render(<SimpleConfirmDialog {...question} danger isUndoable />)
+  await userEvent.keyboard("{Enter}")
+  expect(onConfirm).toHaveBeenCalledOnce()
+})
+
 describe("DeleteClassDialog", () => {
   const all = () => screen.getByRole<HTMLInputElement>("radio", { name: /descendant classes/ })
   const dialog = (label: string, fetchDescendants: () => Promise<ClassDescendants>, onConfirm = vi.fn()) => (

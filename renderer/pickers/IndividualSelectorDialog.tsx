@@ -101,6 +101,7 @@ function OpenDialog(props: Omit<IndividualSelectorDialogProps, "isOpen">) {
       <SimpleConfirmDialog
         isOpen={deleted !== null}
         danger
+        isUndoable
         title="Delete individual"
         message={`Are you sure you want to delete "${deleted?.label}"?`}
         confirmLabel="Delete"

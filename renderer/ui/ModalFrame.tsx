@@ -123,22 +123,16 @@ export function ModalFrame({
         {children}
       </div>
       {lateAnswer && (
-        <Notice
-          tone="warning"
-          title="The server has not answered yet"
-          className="mx-4 mt-2 shrink-0"
-          actions={
-            <>
-              <Button size="small" onClick={lateAnswer.wait}>
-                Keep waiting
-              </Button>
-              <Button size="small" onClick={lateAnswer.close}>
-                Close
-              </Button>
-            </>
-          }
-        >
+        <Notice tone="warning" title="The server has not answered yet" className="mx-4 mt-2 shrink-0">
           What you confirmed may still be done after you close this.
+          <div className="flex gap-2 pt-1.5">
+            <Button size="small" onClick={lateAnswer.wait}>
+              Keep waiting
+            </Button>
+            <Button size="small" onClick={lateAnswer.close}>
+              Close
+            </Button>
+          </div>
         </Notice>
       )}
       {footer && (

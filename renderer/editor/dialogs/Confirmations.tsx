@@ -16,6 +16,8 @@ interface ConfirmRequest {
   readonly onCancel?: () => void
   readonly confirmLabel?: string
   readonly cancelLabel?: string
+  /** Undo brings it back, so that Enter may confirm. */
+  readonly isUndoable?: boolean
   /** What is confirmed takes nothing away. */
   readonly isHarmless?: boolean
 }
@@ -32,6 +34,7 @@ export const confirm: ScreenDialog<ConfirmRequest> = {
         confirmLabel={request.confirmLabel ?? "Delete"}
         cancelLabel={request.cancelLabel ?? "Cancel"}
         danger={!request.isHarmless}
+        isUndoable={request.isUndoable}
         onConfirm={() => {
           isConfirmed.current = true
           return request.onConfirm()

@@ -51,11 +51,17 @@ test.each<[AddMode, ClassItem | null, string, string, string]>([
 test("of two classes with one label the text says which one is meant", () => {
   const legs = ["x#Leg", "x#F_2", "y#Leg"].map((id): ClassItem => ({ id, label: "Leg" }))
   const tree = [{ ...thing, children: legs }]
+  const ontologyPrefixes = [{ prefix: ":", namespace: "x#" }]
   const named = legs.map(selectedItem => {
-    const model = add("subclass", { ...inClasses, classHierarchy: tree, selectedItem })
+    const model = add("subclass", {
+      ...inClasses,
+      classHierarchy: tree,
+      ontologyPrefixes,
+      selectedItem,
+    })
     return model.dialogs.createClass?.parentLabel
   })
-  expect(named).toEqual(["Leg (x#Leg)", "Leg (F_2)", "Leg (y#Leg)"])
+  expect(named).toEqual(["Leg (:Leg)", "Leg (:F_2)", "Leg (y#Leg)"])
 })
 
 test("properties are named by their parent, the top by its own name", () => {

@@ -145,6 +145,7 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
         get().openDialog("confirm", {
           title: "Delete Annotation",
           message: "Are you sure you want to delete this annotation value?",
+          isUndoable: true,
           onConfirm: () =>
             void change(entity, { removed }, "Failed to delete annotation.").then(
               () => notifyUser("Annotation deleted successfully!"),

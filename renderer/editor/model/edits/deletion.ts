@@ -132,6 +132,7 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
           get().openDialog("confirm", {
             title: "Delete Item",
             message: `Are you sure you want to delete "${label}"? This action cannot be undone.`,
+            isUndoable: true,
             onConfirm: deleteIt,
           })
       },

@@ -1,5 +1,5 @@
 import type { EntityName } from "../../../../protocol/entities.ts"
-import { iriLocalName } from "../../../core/iriNames.ts"
+import { shortenIri } from "../../../core/iriNames.ts"
 import { OWL_THING } from "../../../ontology/classItem.ts"
 import type { EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
 import { findNode, flattenTree } from "../../../ontology/entityTree.ts"
@@ -39,10 +39,8 @@ export function entitiesOf(model: EditorScreenModel, kind: EntityKind): readonly
 
 /** What a text calls an entity: by its IRI too where others of its kind have the same label. */
 export function nameInText(model: EditorScreenModel, kind: EntityKind, { id, label }: EntityName): string {
-  const others = entitiesOf(model, kind).filter(other => other.id !== id && other.label === label)
-  if (others.length === 0) return label
-  const isTold = others.every(other => iriLocalName(other.id) !== iriLocalName(id))
-  return `${label} (${isTold ? iriLocalName(id) : id})`
+  const isShared = entitiesOf(model, kind).some(other => other.id !== id && other.label === label)
+  return isShared ? `${label} (${shortenIri(id, model.ontologyPrefixes)})` : label
 }
 
 /** The IRIs that are known to be taken; the server knows those of entities that are not loaded too. */
