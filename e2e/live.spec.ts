@@ -153,6 +153,7 @@ test("three people work on one ontology", async ({ team }) => {
 
   await test.step("the server is killed; the pages come back and read only what they have missed", async () => {
     await team.server.stop("SIGKILL")
+    await expect(button(ben, "Offline")).toBeVisible()
     const requests: string[] = []
     ben.on("request", request => requests.push(new URL(request.url()).pathname))
     await team.server.start()
@@ -160,6 +161,7 @@ test("three people work on one ontology", async ({ team }) => {
     await expect(classNamed(ben, "Tapas")).toBeVisible()
     await expect(classNamed(ann, "Tapas")).toBeVisible()
     await expect(classNamed(cleo, "Tapas")).toBeVisible()
+    await expect(button(ben, /^Collaboration/)).toBeVisible()
     expect(requests.filter(path => path.includes(`/${pid}`)).map(path => path.replace(pid, "{pid}"))).toEqual(
       ["/api/collab-graph/{pid}/active-users", "/api/ontology/classes/top-level/{pid}"],
     )
