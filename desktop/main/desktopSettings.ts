@@ -1,5 +1,7 @@
+import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { app } from "electron"
+import { type DownloadAddresses, downloadAddresses } from "../downloadAddresses.ts"
 import { SYNC_PORT } from "../services/SyncManager.ts"
 import { PAGE_ADDRESS } from "./servePage.ts"
 
@@ -7,7 +9,6 @@ const {
   DESKTOP_IS_DEV,
   DESKTOP_DEV_UI_URL = "http://localhost:5173",
   KELVARIN_SYNC_PORT = SYNC_PORT,
-  KELVARIN_DOWNLOADS_URL = "https://downloads.kelvarin.example/api/downloads",
 } = process.env
 
 /** In development mode the backend runs elsewhere and the page comes from a development server. */
@@ -18,8 +19,11 @@ export const pageAddress = IS_DEV ? DESKTOP_DEV_UI_URL : PAGE_ADDRESS
 export const javaDownloadAddress =
   process.env.KELVARIN_JAVA_DOWNLOAD_URL ?? "https://adoptium.net/temurin/releases/"
 
-export const UPDATE_URL = process.env.KELVARIN_UPDATE_URL || `${KELVARIN_DOWNLOADS_URL}/updates/win`
-export const MANUAL_DOWNLOAD_URL = `${KELVARIN_DOWNLOADS_URL}/windows-x64`
+/** A release was given them while it was packed. */
+const packed: { downloads?: DownloadAddresses } = JSON.parse(
+  readFileSync(join(app.getAppPath(), "package.json"), "utf8"),
+)
+export const { updates: UPDATE_URL, installer: MANUAL_DOWNLOAD_URL } = packed.downloads ?? downloadAddresses()
 
 /** 0 leaves folder sync out, for copies that run side by side. */
 export const syncPort = Number(KELVARIN_SYNC_PORT)

@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, readdirSync, rmSync, unlinkSync } from "node:fs"
+import { copyFileSync, existsSync, readdirSync, rmSync, unlinkSync, writeFileSync } from "node:fs"
 import { dirname, join, resolve } from "node:path"
 import { copiedPrograms } from "../../scripts/layOutBackend.ts"
 import type { BuildOptions } from "./buildOptions.ts"
@@ -14,6 +14,7 @@ import {
 } from "./buildPlaces.ts"
 import { copyDesktopLibs } from "./buildSteps.ts"
 import { copyLicences } from "./copyLicences.ts"
+import { desktopEntry } from "./desktopEntry.ts"
 import { refuseForeignPrograms } from "./foreignPrograms.ts"
 import { copyDir, ensureDir, run } from "./run.ts"
 import { syncPortableStaging } from "./staging.ts"
@@ -60,6 +61,8 @@ export async function packPortable(options: BuildOptions): Promise<void> {
     await layOutStandIn(portableDir, staging, shell.program)
     console.log(`  ✓  ${shell.program}: a stand-in, which opens the windows of the computer's own Chromium`)
   }
+  if (process.platform === "linux")
+    writeFileSync(join(portableDir, "kelvarin-studio.desktop"), desktopEntry(shell.program))
   const resources = join(portableDir, "resources")
   ensureDir(resources)
 

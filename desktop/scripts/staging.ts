@@ -2,6 +2,7 @@ import { existsSync, rmSync } from "node:fs"
 import { join, resolve } from "node:path"
 import { compileSources } from "../../scripts/compileSources.ts"
 import { installPackages } from "../../scripts/installPackages.ts"
+import { downloadAddresses } from "../downloadAddresses.ts"
 import type { BuildOptions } from "./buildOptions.ts"
 import { APP_DIR, RENDERER_DIST, WEBVIEW_DIST } from "./buildPlaces.ts"
 import { buildWindows } from "./buildWindows.ts"
@@ -16,6 +17,7 @@ const descriptor = {
   version,
   type: "module",
   main: "desktop/main/DesktopMain.js",
+  downloads: downloadAddresses(),
 }
 
 /** Everything that the desktop process and its page are, as Electron's program reads it. */
