@@ -31,6 +31,14 @@ test("from nothing to an open ontology", async ({ window }) => {
 
   await wine.getByRole("button", { name: "Open" }).click()
   await expect(window).toHaveURL(/projects\/Cellar\/.*wine\.ttl/)
+
+  await window.getByRole("button", { name: "Cellar", exact: true }).click()
+  await window.getByRole("button", { name: "notes.ttl", exact: true }).click()
+  await expect(window.getByText("This ontology has no classes yet")).toBeVisible()
+  await window.keyboard.press("Control+e")
+  await window.keyboard.type("Note")
+  await window.keyboard.press("Enter")
+  await expect(window.getByRole("treeitem", { name: "Note", exact: true })).toBeVisible()
 })
 
 test("a file that cannot be used says why, and a mended one takes its place", async ({ window }) => {

@@ -33,7 +33,7 @@ export const defaultEntityCreationPreferences: EntityCreationPreferences = {
   defaultAnnotations: { label: true, comment: false, seeAlso: false, isDefinedBy: false },
   confirmBeforeDelete: true,
   expandNewEntities: true,
-  selectAfterCreation: true,
+  selectAfterCreation: false,
   showParentInDialog: true,
   enableDragDrop: true,
 }
@@ -43,7 +43,7 @@ export function creationHabits(saved: EntityCreationPreferences | null) {
   const { label, comment, seeAlso, isDefinedBy } = saved?.defaultAnnotations ?? {}
   const isAnnotated = saved?.enableAnnotations ?? false
   return {
-    selectsNew: saved?.selectAfterCreation ?? false,
+    selectsNew: (saved ?? defaultEntityCreationPreferences).selectAfterCreation,
     expandsParent: saved?.expandNewEntities ?? true,
     showsParent: saved?.showParentInDialog ?? true,
     asksBeforeDeleting: saved?.confirmBeforeDelete ?? true,
@@ -107,7 +107,10 @@ function readPreferences(): EntityCreationPreferences {
   if (stored === undefined && localStore.get(KEY)) {
     console.error("Failed to parse stored preferences:", localStore.get(KEY))
   }
-  return layOver(defaultEntityCreationPreferences, stored)
+  const preferences = layOver(defaultEntityCreationPreferences, stored)
+  if (localStore.get(SAVED_KEY) === "true") return preferences
+  // Former versions stored another default, which was never in force.
+  return { ...preferences, selectAfterCreation: defaultEntityCreationPreferences.selectAfterCreation }
 }
 
 /** The defaults with every stored field that has the right type. */

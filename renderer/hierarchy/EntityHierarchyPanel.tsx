@@ -5,6 +5,7 @@ import { localStore } from "../core/browserStorage.ts"
 import { shortenIri } from "../core/iriNames.ts"
 import { hasOntologyFocus, isDialogOpen } from "../editing/textFields.ts"
 import { typeAhead } from "../editing/typedAhead.ts"
+import { OWL_THING } from "../ontology/classItem.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
 import {
   type HierarchyNode,
@@ -16,7 +17,7 @@ import { commandOfKey } from "../ui/command.ts"
 import { Splitter } from "../ui/Splitter.tsx"
 import { HierarchyContextMenu } from "./HierarchyContextMenu.tsx"
 import { HierarchyHeader } from "./HierarchyHeader.tsx"
-import { LoadingRows, NoChoice, NoRows } from "./HierarchyPlaceholder.tsx"
+import { LoadingRows, NoChoice, NoClassesYet, NoRows } from "./HierarchyPlaceholder.tsx"
 import { HierarchyRow } from "./HierarchyRow.tsx"
 import { HierarchySearch } from "./HierarchySearch.tsx"
 import { HierarchyTip } from "./HierarchyTip.tsx"
@@ -249,6 +250,9 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
             onExplainContradiction={props.onExplainContradiction}
           />
         )}
+        {!hideToolbarActions && !isInferredView && !searchQuery && isThingAlone(rows) && (
+          <NoClassesYet onAdd={isViewOnly ? undefined : () => add("sibling")} />
+        )}
         {props.notice}
         {kind === "Classes" && !isInferredView && !hideToolbarActions && <HierarchyTip />}
       </div>
@@ -276,6 +280,10 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
 function takesLetters(target: EventTarget | null): boolean {
   const places = "input, textarea, select, [contenteditable], [role=listbox], [role=menu]"
   return isDialogOpen() || (target instanceof Element && target.closest(places) !== null)
+}
+
+function isThingAlone(rows: readonly HierarchyRowModel[]): boolean {
+  return rows.length === 1 && rows[0]?.node.id === OWL_THING && !rows[0].node.hasChildren
 }
 
 function isIn(searched: string, text: string): boolean {

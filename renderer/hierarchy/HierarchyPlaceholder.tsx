@@ -43,6 +43,19 @@ export function NoChoice({
   )
 }
 
+/** The first step in a new ontology. Stands below owl:Thing, which needs little room. */
+export function NoClassesYet({ onAdd }: { readonly onAdd: (() => void) | undefined }) {
+  return (
+    <EmptyState
+      title="This ontology has no classes yet"
+      actions={onAdd && <Button onClick={onAdd}>Add the first class</Button>}
+      className="flex-5 justify-start!"
+    >
+      A class is a kind of thing, such as Book or Person.
+    </EmptyState>
+  )
+}
+
 interface NoRowsProps {
   readonly kind: EntityKind
   readonly viewMode: HierarchyViewMode

@@ -324,6 +324,7 @@ test("once preferences are saved, a new class is selected and gets its annotatio
     savedEntityPreferences: {
       ...defaultEntityPreferences,
       defaultAnnotations,
+      selectAfterCreation: true,
       confirmBeforeDelete: false,
     },
   })

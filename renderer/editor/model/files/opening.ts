@@ -7,6 +7,7 @@ import { isPublicEditing } from "../../../core/draftRequests.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { failureStatus, fieldIn, textIn } from "../../../core/serverAnswers.ts"
+import { OWL_THING } from "../../../ontology/classItem.ts"
 import type { TopLevelClasses } from "../../../ontology/classTree.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
@@ -189,6 +190,9 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
             fail(request, TREE_FAILED)
           })
           if (!request.isCurrent()) return
+          // Where there is nothing else to choose, the first class can be added at once.
+          if (get().entitiesTab === "Classes" && get().classHierarchy[0]?.children?.length === 0)
+            request.set({ selectedItem: { id: OWL_THING, label: "owl:Thing" } })
           void get().loadInstanceCounts()
           void get().loadEntityLists(request, force)
 
