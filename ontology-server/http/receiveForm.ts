@@ -3,7 +3,10 @@ import type { IncomingMessage } from "node:http"
 import { finished, pipeline } from "node:stream/promises"
 import busboy from "busboy"
 import { Refusal } from "../Refusal.ts"
+import { SharedRoom } from "../SharedRoom.ts"
 import { Fields } from "./Fields.ts"
+import type { RequestContext } from "./Router.ts"
+import { giveUpLater } from "./readBody.ts"
 
 interface ReceivedForm {
   readonly fields: Fields
@@ -14,12 +17,23 @@ interface ReceivedForm {
 /** Room for the fields beside the file. */
 const formOverhead = 16 * 1024 * 1024
 
+/** No storage limit counts what has not ended: so many come at a time, and one account's others wait their turn. */
+const uploads = new SharedRoom({ all: { size: Number.POSITIVE_INFINITY }, each: { size: 4 } })
+
 /** Reads a multipart form; its one file streams to `path` and is flushed there. */
-export async function receiveForm(
-  request: IncomingMessage,
+export function receiveForm(
+  { request, user }: Pick<RequestContext, "request" | "user">,
   path: string,
   sizeLimit: number,
 ): Promise<ReceivedForm> {
+  return uploads.within(user.id, 1, () => {
+    // A connection that is gone without a word would keep its place for ever.
+    giveUpLater(request, { after: 120_000, unlessBytes: 1 })
+    return receive(request, path, sizeLimit)
+  })
+}
+
+async function receive(request: IncomingMessage, path: string, sizeLimit: number): Promise<ReceivedForm> {
   const tooLarge = () =>
     new Refusal("tooLarge", `Files can have up to ${Math.floor(sizeLimit / 1024 / 1024)} MB.`)
   if (Number(request.headers["content-length"]) > sizeLimit + formOverhead) throw tooLarge()

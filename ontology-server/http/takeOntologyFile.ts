@@ -1,17 +1,11 @@
-import type { IncomingMessage } from "node:http"
 import { LARGEST_FILE } from "../../protocol/ontologyFiles.ts"
 import { Refusal } from "../Refusal.ts"
 import { lastSegment, ontologyFileName } from "../store/names.ts"
 import type { IncomingFile, ProjectStore } from "../store/ProjectStore.ts"
 import { writeFlushed } from "../store/replaceFile.ts"
 import { unpackOntology } from "../store/unpackOntology.ts"
-import type { Fields } from "./Fields.ts"
+import type { RequestContext } from "./Router.ts"
 import { receiveForm } from "./receiveForm.ts"
-
-interface UploadRequest {
-  readonly request: IncomingMessage
-  readonly body: Fields
-}
 
 /**
  * Takes an ontology that `receive` writes to a path, packed or not, and hands it to `store` under the name it is to
@@ -36,9 +30,10 @@ export async function takeOntologyFile<Stored>(
 }
 
 /** Writes the file of a request, sent as a form or as JSON with its bytes in base64, to `path`; gives its name. */
-export async function receiveFile({ request, body }: UploadRequest, path: string): Promise<string> {
+export async function receiveFile(context: RequestContext, path: string): Promise<string> {
+  const { request, body } = context
   if (request.headers["content-type"]?.startsWith("multipart/")) {
-    const { fields, fileName } = await receiveForm(request, path, LARGEST_FILE)
+    const { fields, fileName } = await receiveForm(context, path, LARGEST_FILE)
     if (fileName === undefined) throw new Refusal("invalid", "This upload contains no file.")
     return fields.text("fileName", "") || fileName
   }

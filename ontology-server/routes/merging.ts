@@ -70,12 +70,12 @@ export function mergeRoutes(router: Router, services: Services): void {
 
   /** Takes the form's file, which is gone when `use` has ended. */
   const withFile = async <Answer>(
-    request: Parameters<typeof receiveForm>[0],
+    context: Parameters<typeof receiveForm>[0],
     use: (file: MergedFile, form: Fields) => Promise<Answer>,
   ): Promise<Answer> => {
     const received = await projects.receive()
     try {
-      const { fields, fileName } = await receiveForm(request, received.path, LARGEST_FILE)
+      const { fields, fileName } = await receiveForm(context, received.path, LARGEST_FILE)
       if (fileName === undefined) throw new Refusal("invalid", "This upload contains no file.")
       return await use({ path: received.path, name: lastSegment(fileName) }, fields)
     } finally {
@@ -87,7 +87,7 @@ export function mergeRoutes(router: Router, services: Services): void {
     "POST /api/projects/{id}/merge/analyze",
     ({ params, query, user, request }) => {
       access.require(projects.projectOf(params.id), user, "read")
-      return withFile(request, async (file, form) => {
+      return withFile({ request, user }, async (file, form) => {
         const { open } = await targetOf(params.id, query, form, user, false)
         const targetVersion = analysed.note(open)
         return { ...(await inThread("analyze", open.ontology.pack(false), file)), targetVersion }
@@ -98,7 +98,7 @@ export function mergeRoutes(router: Router, services: Services): void {
 
   router.on("POST /api/projects/{id}/merge/execute", ({ params, query, user, request }) => {
     access.require(projects.projectOf(params.id), user, "read")
-    return withFile(request, async (file, form) => {
+    return withFile({ request, user }, async (file, form) => {
       const startTime = performance.now()
       const answer = (report: MergeReport, targetProjectId: string) => ({
         ...report,

@@ -45,10 +45,11 @@ export function uploadRoutes(router: Router, services: Services): void {
     { carriesText: true },
   )
 
-  router.on("POST /api/ontology/upload-chunk/{id}", async ({ params, request, user }) => {
+  router.on("POST /api/ontology/upload-chunk/{id}", async context => {
+    const { params, user } = context
     const piece = await projects.receive()
     try {
-      const { fields } = await receiveForm(request, piece.path, largestPiece)
+      const { fields } = await receiveForm(context, piece.path, largestPiece)
       const index = fields.number("chunkIndex")
       const count = fields.number("totalChunks")
       if (!Number.isInteger(index) || index < 0 || index >= count || count > LARGEST_FILE / 1024)

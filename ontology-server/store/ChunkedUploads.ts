@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto"
 import { createReadStream, createWriteStream } from "node:fs"
 import { mkdir, readdir, readFile, rename, rm, stat } from "node:fs/promises"
-import { join } from "node:path"
+import { basename, join } from "node:path"
 import { pipeline } from "node:stream/promises"
 import type { StoredOntology } from "../../protocol/routes/files.ts"
 import { Refusal } from "../Refusal.ts"
@@ -29,10 +29,7 @@ export class ChunkedUploads {
       const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: Date.now() }))
       if (Date.now() - mtimeMs > lifetime) await rm(path, { recursive: true, force: true })
     }
-    const name = createHash("sha256")
-      .update(JSON.stringify([user.id, uploadId]))
-      .digest("hex")
-    const folder = join(this.#folder, name)
+    const folder = join(this.#folder, `${hashOf(user.id)}-${hashOf(uploadId)}`)
     await mkdir(folder, { recursive: true })
     return folder
   }
@@ -46,11 +43,29 @@ export class ChunkedUploads {
       throw new Refusal("invalid", "A part of the upload arrived damaged. Please send it again.")
     }
     await rename(received, join(folder, `piece-${index}`))
-    let size = 0
-    for (const name of await readdir(folder)) size += (await stat(join(folder, name))).size
-    if (size <= this.#sizeLimit) return
+    const size = await sizeOf(folder)
+    if (size <= this.#sizeLimit) return this.#dropAbandoned(folder, size)
     await rm(folder, { recursive: true })
     throw new Refusal("tooLarge", "This file is too large.")
+  }
+
+  /** Nobody keeps more than two whole uploads here: those that have not gone on for longest give way. */
+  async #dropAbandoned(folder: string, size: number): Promise<void> {
+    const [person] = basename(folder).split("-")
+    const names = await readdir(this.#folder)
+    const others = names.filter(name => name.startsWith(`${person}-`) && name !== basename(folder))
+    const held = await Promise.all(
+      others.map(async name => {
+        const path = join(this.#folder, name)
+        const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: 0 }))
+        return { path, mtimeMs, size: await sizeOf(path).catch(() => 0) }
+      }),
+    )
+    let total = size
+    for (const upload of held.sort((one, other) => other.mtimeMs - one.mtimeMs)) {
+      total += upload.size
+      if (total > 2 * this.#sizeLimit) await rm(upload.path, { recursive: true, force: true })
+    }
   }
 
   /** Puts all pieces together at `target` and flushes them there. */
@@ -77,4 +92,14 @@ export class ChunkedUploads {
     const text = await readFile(join(folder, "answer"), "utf8").catch(() => undefined)
     return text === undefined ? undefined : JSON.parse(text)
   }
+}
+
+function hashOf(text: string): string {
+  return createHash("sha256").update(text).digest("hex")
+}
+
+async function sizeOf(folder: string): Promise<number> {
+  let size = 0
+  for (const name of await readdir(folder)) size += (await stat(join(folder, name))).size
+  return size
 }
