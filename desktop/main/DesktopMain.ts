@@ -8,6 +8,8 @@ if (process.platform === "linux") {
   if (process.env.WAYLAND_DISPLAY) process.env.XDG_SESSION_TYPE = "wayland"
   app.commandLine.appendSwitch("ozone-platform-hint", "auto")
 }
+// The installer's name for the application: Windows shows no notice of any other.
+if (process.platform === "win32") app.setAppUserModelId("studio.kelvarin.desktop")
 registerPageScheme()
 // Proxy and server answer this page and no other.
 process.env.KELVARIN_ALLOWED_ORIGINS ??= PAGE_ORIGIN

@@ -44,6 +44,12 @@ import { sendToPage } from "./sendToPage.ts"
 import { servePage } from "./servePage.ts"
 import { setupTray } from "./setupTray.ts"
 
+/** The last two let the page reach the ontology server on this computer. */
+const usedPermissions = ["clipboard-sanitized-write", "loopback-network", "local-network-access"]
+
+const isUsed = (permission: string, address: string) =>
+  usedPermissions.includes(permission) && isOwnPage(address, pageAddress)
+
 export interface DesktopParts {
   /** None in a copy that only runs in development mode. */
   readonly backend: Backend | undefined
@@ -136,11 +142,12 @@ export class DesktopProcess {
   async #runStartup(): Promise<void> {
     const splash = this.#splash
     // Whatever else a page could do with the user's computer it has no use for.
-    const isUsed = (permission: string) => permission === "clipboard-sanitized-write"
-    session.defaultSession.setPermissionRequestHandler((_page, permission, answer) =>
-      answer(isUsed(permission)),
+    session.defaultSession.setPermissionRequestHandler((page, permission, answer) =>
+      answer(isUsed(permission, page.getURL())),
     )
-    session.defaultSession.setPermissionCheckHandler((_page, permission) => isUsed(permission))
+    session.defaultSession.setPermissionCheckHandler((page, permission, origin) =>
+      isUsed(permission, page?.getURL() || origin),
+    )
     splash.createSplash(windowsFolder)
     this.#backend?.supervisor.onLog((level, text) => splash.sendSplashLog(level, text))
     this.#backend?.supervisor.onServiceEvent(event => this.#reportIncident(event))

@@ -1,5 +1,6 @@
-import { app, BrowserWindow, dialog } from "electron"
+import { app, BrowserWindow, dialog, Menu } from "electron"
 import { draftRequests, mayClose } from "./DraftCheck.ts"
+import { behaveLikeABrowser } from "./likeABrowser.ts"
 import { openOutside } from "./openOutside.ts"
 import { sendToPage } from "./sendToPage.ts"
 import { undoRedoKind } from "./UndoShortcut.ts"
@@ -37,11 +38,13 @@ export function createMainWindow(options: MainWindowOptions): BrowserWindow {
     show: false,
     // The page's own dark ground, until it has painted.
     backgroundColor: "#14161b",
-    webPreferences: { preload: options.bridgeScript },
+    // Its dictionaries come from elsewhere, and know no names of classes.
+    webPreferences: { preload: options.bridgeScript, spellcheck: false },
   })
   const page = window.webContents
   // The page draws its own menu bar. macOS keeps its menu above the windows, which gives copy and paste their keys.
   window.removeMenu()
+  behaveLikeABrowser(page, items => Menu.buildFromTemplate(items).popup({ window }))
 
   page.on("before-input-event", (event, input) => {
     const { type, key, control, shift, isAutoRepeat } = input

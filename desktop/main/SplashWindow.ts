@@ -18,7 +18,7 @@ export class SplashWindow {
       resizable: false,
       center: true,
       alwaysOnTop: true,
-      webPreferences: { preload: join(builtFolder, "SplashBridge.cjs") },
+      webPreferences: { preload: join(builtFolder, "SplashBridge.cjs"), spellcheck: false },
     })
     this.window = window
     window.once("closed", () => {
