@@ -200,8 +200,10 @@ export class ServiceManager implements Supervisor, ProxiedServices {
       )
     }
     const disk = this.#readDisk()
-    if (disk.level === "critical") throw new Error(diskMessage(disk))
-    if (disk.level === "low") this.#warnAboutDisk(diskMessage(disk))
+    // Our own server lets people read and export on a full disk, too.
+    const level = hasOwnServer(this.#places) && disk.level === "critical" ? "low" : disk.level
+    if (level === "critical") throw new Error(diskMessage(disk))
+    if (level === "low") this.#warnAboutDisk(diskMessage({ ...disk, level }))
     this.#startIdleWatcher()
     validateBackendBundles(this.#places)
     this.#ports = await resolveAllPorts(this.#options.portOffset, this.#log)

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { readFileSync, readlinkSync } from "node:fs"
-import { mkdir, readdir, readFile, rm, stat, utimes } from "node:fs/promises"
+import { mkdir, open, readdir, readFile, rename, rm, stat, utimes } from "node:fs/promises"
 import { hostname } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
@@ -52,15 +52,30 @@ export class FolderHold {
       const own: Holder = { id, host: hostname(), process: process.pid, place: here }
       const isFirst = await writeFlushed(path, JSON.stringify(own)).then(
         () => true,
-        error => {
-          if (error instanceof Error && "code" in error && error.code === "EEXIST") return false
-          throw error
+        async error => {
+          const code = error instanceof Error && "code" in error && error.code
+          if (code === "EEXIST") return false
+          if (code !== "ENOSPC" && code !== "EDQUOT") throw error
+          // On a full disk people can still read and export. The number is this server's, and a former record has room.
+          const former = await recordWithRoom(folder, numbers)
+          if (!former) {
+            await rm(path, { force: true })
+            throw error
+          }
+          await overwrite(former, JSON.stringify(own))
+          await rename(former, path)
+          return true
         },
       )
       if (!isFirst) continue
       // From now on the others know that they have lost it; only then may anything be read.
       for (const number of numbers) await rm(join(folder, records, String(number)), { force: true })
-      return new FolderHold(path, id, times)
+      const hold = new FolderHold(path, id, times)
+      await hold.check().catch(error => {
+        clearInterval(hold.#renewing)
+        throw error
+      })
+      return hold
     }
   }
 
@@ -90,9 +105,10 @@ export class FolderHold {
       throw new Refusal("failed", "Another server has taken over these ontologies. Please reload the page.")
   }
 
+  /** The record stays, as one of long ago: its room may be the last on the disk. */
   async free(): Promise<void> {
     clearInterval(this.#renewing)
-    if ((await read(this.#path))?.id === this.#id) await rm(this.#path, { force: true })
+    if ((await read(this.#path))?.id === this.#id) await utimes(this.#path, 0, 0)
   }
 }
 
@@ -120,6 +136,25 @@ async function isAtWork(path: string, { renewal, patience, longAgo }: Times): Pr
     if (now !== before) return now !== undefined
   }
   return false
+}
+
+async function recordWithRoom(folder: string, numbers: readonly number[]): Promise<string | undefined> {
+  for (const number of numbers.toReversed()) {
+    const path = join(folder, records, String(number))
+    // A server that found no room may have left an empty one.
+    if ((await stat(path).catch(() => undefined))?.size) return path
+  }
+}
+
+/** Takes no more room than the file has, and none away. */
+async function overwrite(path: string, content: string): Promise<void> {
+  const file = await open(path, "r+")
+  try {
+    await file.write(content.padEnd((await file.stat()).size), 0)
+    await file.sync()
+  } finally {
+    await file.close()
+  }
 }
 
 /** Undefined when it is gone, or was never finished. */
