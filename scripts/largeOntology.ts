@@ -115,6 +115,33 @@ SubObjectPropertyOf(ObjectPropertyChain(:regulates :partOf) :regulates)
 }
 
 /**
+ * Diseases, each with a place in the body, and kinds of them that go by the place: a tenth of the classes are defined as "Disease and
+ * (site some …)", as in ontologies of diseases and of what can be observed.
+ */
+export function* diseaseOntology(classes: number): Generator<string> {
+  const random = randomNumbers(20_260_505)
+  const pick = (count: number) => Math.floor(random() * count)
+  const [organs, kinds] = [Math.ceil(classes / 10), Math.ceil(classes / 10)]
+  yield `Prefix(:=<http://example.org/disease#>)
+Ontology(<http://example.org/disease>
+TransitiveObjectProperty(:partOf) SubObjectPropertyOf(ObjectPropertyChain(:site :partOf) :site)
+`
+  for (let index = 0; index < organs; index++) {
+    yield `SubClassOf(:Organ${index} ${index === 0 ? ":BodyPart" : `:Organ${pick(index)}`})\n`
+    if (index % 4 === 1)
+      yield `SubClassOf(:Organ${index} ObjectSomeValuesFrom(:partOf :Organ${pick(index)}))\n`
+  }
+  for (let index = 0; index < kinds; index++)
+    yield `EquivalentClasses(:Kind${index} ObjectIntersectionOf(:Disease ObjectSomeValuesFrom(:site :Organ${index})))\n`
+  for (let index = 0; index < classes - organs - kinds; index++) {
+    yield `SubClassOf(:Disease${index} ${index < 100 ? ":Disease" : `:Disease${pick(index / 10)}`})\n`
+    if (index % 2 === 0)
+      yield `SubClassOf(:Disease${index} ObjectSomeValuesFrom(:site :Organ${pick(organs)}))\n`
+  }
+  yield ")\n"
+}
+
+/**
  * 400 people of a village with parents, brothers and sisters. Everybody is a man or a woman, but of a third nobody says which, and
  * some classes go by the number of children.
  */

@@ -1,10 +1,15 @@
-import { nodeKinds } from "../owl/AxiomTable.ts"
-import { type Iri, isLogicalAxiom, type OwlAxiom } from "../owl/axioms.ts"
-import { Ontology } from "../owl/Ontology.ts"
-import { owl } from "../owl/vocabulary.ts"
+import { type AxiomTable, kindOf, nodeKinds } from "../owl/AxiomTable.ts"
+import {
+  type AxiomType,
+  axiomFields,
+  type Iri,
+  isLogicalAxiom,
+  isLogicalType,
+  type OwlAxiom,
+} from "../owl/axioms.ts"
+import { boundaries, Ontology } from "../owl/Ontology.ts"
 import { Locality, type Outside } from "./Locality.ts"
 import { namesIn } from "./namesIn.ts"
-import { Statements } from "./Statements.ts"
 
 interface Candidate {
   readonly axiom: OwlAxiom
@@ -17,31 +22,101 @@ interface Candidate {
  */
 export function extractModule(ontologies: readonly Ontology[], signature: Iterable<Iri>): OwlAxiom[] {
   const names = [...signature]
-  const general = ontologies.flatMap(ontology => [...generalAxioms(ontology)].map(candidate))
-  const statedOf = (name: Iri) =>
-    ontologies.flatMap(ontology => ontology.find("SubClassOf", "subClass", name).map(candidate))
-  let module = keepRelevant(general, names, "nothing", statedOf)
+  const stated = ontologies.map(statedIn)
+  const general = stated.flatMap(each => each.general)
+  let module = keepRelevant(general, names, "nothing", name => stated.flatMap(each => each.about(name)))
   for (let size = -1; size !== module.length; ) {
     size = module.length
     module = keepRelevant(keepRelevant(module, names, "everything"), names, "nothing")
   }
   // Several ontologies may state the same, or one of them twice with different annotations.
-  const stated = Ontology.of(module.map(({ axiom }) => ({ ...axiom, annotations: [] })))
-  return [...stated.axioms()].filter(isLogicalAxiom)
+  const different = Ontology.of(module.map(({ axiom }) => ({ ...axiom, annotations: [] })))
+  return [...different.axioms()].filter(isLogicalAxiom)
 }
 
+const [subClassOf, equivalentClasses] = [kindOf("SubClassOf"), kindOf("EquivalentClasses")]
+/** By kind: 1 for axioms from which something follows. */
+const isLogical = new Uint8Array(256)
+for (const type of (Object.keys(axiomFields) as AxiomType[]).filter(isLogicalType))
+  isLogical[kindOf(type)] = 1
+const intersection = kindOf("ObjectIntersectionOf")
+const someObject = kindOf("ObjectSomeValuesFrom")
+const restrictions = new Set(["ObjectHasValue", "DataSomeValuesFrom", "DataHasValue"].map(kindOf)).add(
+  someObject,
+)
+
 /**
- * All but those that say "every A is …" of a named class. Most of a large ontology are such, and they need not be read until
- * the class matters.
+ * The axioms of an ontology that may always matter, and those that only do together with a certain name. Most of a large ontology are
+ * such, and they need not be read until the name matters.
  */
-function* generalAxioms(ontology: Ontology): Generator<OwlAxiom> {
-  yield* new Statements(ontology.snapshot()).read(type => type !== "SubClassOf")
+function statedIn(ontology: Ontology): {
+  readonly general: readonly Candidate[]
+  readonly about: (name: Iri) => readonly Candidate[]
+} {
   const { table } = ontology
-  for (const node of ontology.nodes("SubClassOf")) {
-    const subClass = table.nodes.operand(table.bare(node), 0)
-    if (table.nodes.kind(subClass) !== nodeKinds.NAME || table.nameAt(subClass) === owl("Thing"))
-      yield ontology.read<"SubClassOf">(node)
+  const { nodes } = table
+  const read = (node: number) => candidate(ontology.read(node) as OwlAxiom)
+  const neededFor = neededIn(table)
+  const general: Candidate[] = []
+  /** By name: axioms that say nothing without it. */
+  const waiting = new Map<number, number[]>()
+  for (let node = 0; node < nodes.length; node++) {
+    const kind = nodes.kind(node)
+    if (isLogical[kind] === 0) continue
+    const first = nodes.operand(node, 0)
+    // The ontology itself finds these.
+    if (kind === subClassOf && nodes.kind(first) === nodeKinds.NAME && neededFor(first) !== undefined)
+      continue
+    if (!ontology.states(node)) continue
+    const members =
+      kind === subClassOf
+        ? [first]
+        : kind === equivalentClasses
+          ? Array.from({ length: nodes.size(first) }, (_, index) => nodes.operand(first, index))
+          : []
+    const needed = members.map(neededFor)
+    if (needed.length === 0 || needed.includes(undefined)) general.push(read(node))
+    else
+      for (const name of new Set(needed)) {
+        const others = waiting.get(name!)
+        if (others) others.push(node)
+        else waiting.set(name!, [node])
+      }
   }
+  const isRead = new Set<number>()
+  return {
+    general,
+    about: name => [
+      ...ontology.find("SubClassOf", "subClass", name).map(candidate),
+      ...(waiting.get(table.findName(name)) ?? []).flatMap(node => {
+        if (isRead.has(node)) return []
+        isRead.add(node)
+        return [read(node)]
+      }),
+    ],
+  }
+}
+
+/** Tells of class expressions a name without which they have no members; undefined where there may be none. */
+function neededIn(table: AxiomTable): (part: number) => number | undefined {
+  const { nodes } = table
+  const known = new Set([...boundaries].map(name => table.findName(name)))
+  const neededFor = (part: number): number | undefined => {
+    const kind = nodes.kind(part)
+    if (kind === nodeKinds.NAME) return known.has(part) ? undefined : part
+    const isRestriction = restrictions.has(kind)
+    if (!isRestriction && kind !== intersection) return undefined
+    const owner = isRestriction ? part : nodes.operand(part, 0)
+    const count = isRestriction && kind !== someObject ? 1 : nodes.size(owner)
+    let latest: number | undefined
+    for (let index = 0; index < count; index++) {
+      const needed = neededFor(nodes.operand(owner, index))
+      // What came later is more special than "Disease".
+      if (needed !== undefined && (latest === undefined || needed > latest)) latest = needed
+    }
+    return latest
+  }
+  return neededFor
 }
 
 function candidate(axiom: OwlAxiom): Candidate {

@@ -12,7 +12,7 @@ import { Konclude } from "../../ontology-server/reasoning/konclude/Konclude.ts"
 import { OwnEngine } from "../../ontology-server/reasoning/OwnEngine.ts"
 import { ReasonedOntology, type SharedMind } from "../../ontology-server/reasoning/ReasonedOntology.ts"
 import type { Measurement } from "../bench.ts"
-import { largeOntologyFile, processOntology, villageOntology } from "../largeOntology.ts"
+import { diseaseOntology, largeOntologyFile, processOntology, villageOntology } from "../largeOntology.ts"
 
 /** How long conclusions take, parsing aside, beside Konclude where that is installed. */
 export async function measure(): Promise<Measurement[]> {
@@ -22,8 +22,31 @@ export async function measure(): Promise<Measurement[]> {
       parseOntology(await readFile(await largeOntologyFile())).ontology,
     )),
     ...(await measureOne("45,000 processes", parseOntology([...processOntology()].join("")).ontology)),
+    await measureGrowth(50_000, 200_000),
     ...(await measureComplete("a village", parseOntology([...villageOntology()].join("")).ontology)),
   ]
+}
+
+/** How much longer a larger ontology takes, where one class stands in thousands of definitions. */
+async function measureGrowth(few: number, many: number): Promise<Measurement> {
+  const [ofFew, ofMany] = await Promise.all(
+    [few, many].map(async classes => parseOntology([...diseaseOntology(classes)].join("")).ontology),
+  )
+  const engine = new OwnEngine()
+  const timeFor = (ontology: Ontology) =>
+    median(3, async () => {
+      await engine.classify([])
+      return () => engine.classify([ontology])
+    })
+  const measurement = {
+    name: `classifying ${many} diseases`,
+    value: await timeFor(ofMany!),
+    unit: "ms",
+    baseline: { name: `${few} diseases`, value: await timeFor(ofFew!) },
+    aim: `about ${many / few} times`,
+  }
+  engine.close()
+  return measurement
 }
 
 /** How long it takes until nothing is missing, where axioms lie outside our engine's fragment. */

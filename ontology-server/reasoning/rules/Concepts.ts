@@ -300,7 +300,7 @@ export class Concepts {
     const [first = THING, ...others] = [...new Set(concepts)].sort((one, other) => one - other)
     return others.reduce(
       (one, other) =>
-        this.#both.get(one, other, () => {
+        this.#both.get(Math.min(one, other), Math.max(one, other), () => {
           const concept = this.fresh()
           this.rules.add(ruleKinds.TOGETHER, one, other, concept)
           this.rules.add(ruleKinds.TOGETHER, other, one, concept)
@@ -308,6 +308,11 @@ export class Concepts {
         }),
       first,
     )
+  }
+
+  /** What belongs to both; -1 where nobody has spoken of that. */
+  bothOf(one: number, other: number): number {
+    return this.#both.find(Math.min(one, other), Math.max(one, other))
   }
 
   /** What belongs to at least one of them. */

@@ -22,6 +22,11 @@ export class PairTable {
     return made
   }
 
+  /** The number for a pair; -1 where there is none yet. */
+  find(one: number, other: number): number {
+    return this.#entries[this.#placeOf(one, other) + 2]! - 1
+  }
+
   #placeOf(one: number, other: number): number {
     const entries = this.#entries
     const mask = entries.length / PAIR - 1

@@ -27,14 +27,18 @@ export const ruleKinds = {
 export const X = 1
 export const Y = 2
 export const NEXT = 3
-const RULE = 4
+/** The same without TOGETHER: some concepts have thousands of these. */
+export const NEXT_OTHER = 4
+const RULE = 5
 
 /** The rules of an ontology, by the concept that sets them off. A rule is a number; later rules have higher ones. */
 export class Rules {
-  /** Each rule: its kind, x, y, and the rule for the same concept before it. */
+  /** Each rule: its kind, x, y, the rule for the same concept before it, and the last of those that is another kind than TOGETHER. */
   items = new Int32Array(64 * RULE)
   /** By concept: its latest rule, 0 for none. */
   latest = new Int32Array(64)
+  /** By concept: how many of its rules are TOGETHER. */
+  pairs = new Int32Array(64)
   #end = RULE
 
   /** The number that the next rule gets. */
@@ -46,24 +50,32 @@ export class Rules {
     const rule = this.#end
     this.#end += RULE
     if (this.#end > this.items.length) this.items = grown(this.items, this.items.length * 2)
-    if (concept >= this.latest.length)
-      this.latest = grown(this.latest, Math.max(concept + 1, this.latest.length * 2))
+    if (concept >= this.latest.length) {
+      const size = Math.max(concept + 1, this.latest.length * 2)
+      this.latest = grown(this.latest, size)
+      this.pairs = grown(this.pairs, size)
+    }
+    const last = this.latest[concept]!
     this.items[rule] = kind
     this.items[rule + X] = x
     this.items[rule + Y] = y
-    this.items[rule + NEXT] = this.latest[concept]!
+    this.items[rule + NEXT] = last
+    this.items[rule + NEXT_OTHER] =
+      this.items[last] === ruleKinds.TOGETHER ? this.items[last + NEXT_OTHER]! : last
     this.latest[concept] = rule
+    if (kind === ruleKinds.TOGETHER) this.pairs[concept]!++
   }
 
-  /** Takes back one rule that was added in this way. */
+  /** Takes back one rule that was added in this way, but for TOGETHER. */
   remove(kind: number, concept: number, x: number, y = 0): void {
     const { items } = this
-    let later = 0
-    for (let rule = this.latest[concept]!; rule > 0; later = rule, rule = items[rule + NEXT]!) {
-      if (items[rule] !== kind || items[rule + X] !== x || items[rule + Y] !== y) continue
-      if (later === 0) this.latest[concept] = items[rule + NEXT]!
-      else items[later + NEXT] = items[rule + NEXT]!
-      return
-    }
+    const isMeant = (rule: number) => items[rule] === kind && items[rule + X] === x && items[rule + Y] === y
+    let rule = this.latest[concept]!
+    while (rule > 0 && !isMeant(rule)) rule = items[rule + NEXT]!
+    if (rule === 0) return
+    if (this.latest[concept] === rule) this.latest[concept] = items[rule + NEXT]!
+    for (let later = this.latest[concept]!; later > rule; later = items[later + NEXT]!)
+      for (const next of [NEXT, NEXT_OTHER])
+        if (items[later + next] === rule) items[later + next] = items[rule + next]!
   }
 }

@@ -7,7 +7,7 @@ import { mayContradict } from "./mayContradict.ts"
 import { inverseOf } from "./Properties.ts"
 import { PropertyTable } from "./PropertyTable.ts"
 import { HEARD, LINK, Prototypes, SetMap, TARGET } from "./Prototypes.ts"
-import { NEXT, ruleKinds, X, Y } from "./Rules.ts"
+import { NEXT, NEXT_OTHER, ruleKinds, X, Y } from "./Rules.ts"
 import { sameByKey } from "./sameByKey.ts"
 import { supposeMore } from "./supposeMore.ts"
 import { ValueRules } from "./ValueRules.ts"
@@ -381,8 +381,15 @@ export class Saturation implements Thinking {
   #apply(prototype: number, concept: number, since = 1): void {
     const { before, limits, several } = this.prototypes
     if (concept === NOTHING && since === 1) this.#cannotExist(prototype)
-    const { items, latest } = this.#terms.rules
-    for (let rule = latest[concept] ?? 0; rule >= since; rule = items[rule + NEXT]!) {
+    const { items, latest, pairs } = this.#terms.rules
+    // "Disease" may stand in thousands of definitions: then it is quicker to look up what it makes with what holds so far.
+    const isCrowded = since === 1 && pairs[concept]! > this.#count
+    for (let place = 0; isCrowded && place < this.#count; place++) {
+      const both = this.#terms.bothOf(concept, this.#now[place]!)
+      if (both >= 0) this.hold(both)
+    }
+    const next = isCrowded ? NEXT_OTHER : NEXT
+    for (let rule = latest[concept] ?? 0; rule >= since; rule = items[rule + next]!) {
       const x = items[rule + X]!
       const y = items[rule + Y]!
       switch (items[rule]) {
