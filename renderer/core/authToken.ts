@@ -27,11 +27,9 @@ export function decodeAuthToken(token: string): AuthTokenClaims {
   }
 }
 
-/** Whether a token was issued to the same user, before the other one. */
+/** Whether a token was issued before another one; false when one of them does not tell. */
 export function isOlderToken(token: string, other: string): boolean {
-  const [claims, others] = [readTokenClaims(token), readTokenClaims(other)]
-  const isSameUser = decodeAuthToken(token).userId === decodeAuthToken(other).userId
-  return isSameUser && Number(claims?.iat) < Number(others?.iat)
+  return Number(readTokenClaims(token)?.iat) < Number(readTokenClaims(other)?.iat)
 }
 
 /** An unreadable token counts as expired, one without an end never expires. */

@@ -145,12 +145,12 @@ describe("in the code editor", () => {
     openPage()
     vi.advanceTimersByTime(10_000)
     expect(state()).toMatchObject({ loading: false, user: null })
-    answers["POST /api/auth/login"] = { token: testToken(ann) }
+    answers["POST /api/auth/login"] = { token: testToken({ ...ann, iat: 2 }) }
     await state().login("ann", "secret")
-    handOver(ben)
+    // It was asked more than once.
+    for (const _ of ["requestAuthToken", "webviewReady"]) handOver(testToken({ userId: "ben", iat: 1 }))
     expect(state().user?.userId).toBe("ann")
-    // From now on it tells something new.
-    handOver(ben)
+    handOver(testToken({ userId: "ben", iat: 3 }))
     expect(state().user?.userId).toBe("ben")
   })
 

@@ -105,15 +105,24 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
   }
 
   let hasHostAnswered = false
+  /** The host may not have heard yet of a newer token of the same user, or of who has signed in on the form while it was silent. */
+  function isOvertaken(told: string): boolean {
+    const stored = localStore.get("authToken")
+    if (!stored || !isOlderToken(told, stored)) return false
+    const isSameUser = decodeAuthToken(told).userId === decodeAuthToken(stored).userId
+    return isSameUser || (get().hasSignedIn && !hasHostAnswered)
+  }
+
   function onHostMessage(event: MessageEvent): void {
     if (!isTrustedAuthMessage(event)) return
     if (event.data?.type === "loggedOut") set(({ signOuts }) => ({ user: null, signOuts: signOuts + 1 }))
     if (event.data?.type !== "storedAuthToken") return
-    const isOvertaken = !hasHostAnswered && get().hasSignedIn
+    const token = readText(event.data, "token")
+    if (token && isOvertaken(token)) {
+      if (!get().user) signInFromBrowser()
+      return
+    }
     hasHostAnswered = true
-    if (isOvertaken) return
-    const [told, stored] = [readText(event.data, "token"), localStore.get("authToken")]
-    const token = told && stored && isOlderToken(told, stored) ? stored : told
     if (token && isTokenExpired(token)) signOut(true)
     else if (token) {
       localStore.set("authToken", token)
