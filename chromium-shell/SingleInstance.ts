@@ -1,11 +1,13 @@
 import {
+  lstatSync,
+  lutimesSync,
   mkdirSync,
   readdirSync,
   readFileSync,
+  readlinkSync,
   renameSync,
   rmSync,
-  statSync,
-  utimesSync,
+  symlinkSync,
   watch,
   writeFileSync,
 } from "node:fs"
@@ -43,7 +45,7 @@ export function takeSingleInstanceLock(
   }
 
   for (const name of notes()) rmSync(join(folder, name))
-  setInterval(() => utimesSync(lock, new Date(), new Date()), beatMs).unref()
+  setInterval(() => lutimesSync(lock, new Date(), new Date()), beatMs).unref()
   watch(folder, () => {
     for (const name of notes()) {
       const launch: SecondLaunch = JSON.parse(readFileSync(join(folder, name), "utf8"))
@@ -55,19 +57,16 @@ export function takeSingleInstanceLock(
   return true
 }
 
+/** The lock is a link that leads to the process's id: it finds room on a full disk, too. */
 function take(lock: string): boolean {
   try {
-    writeFileSync(lock, String(process.pid), { flag: "wx" })
+    symlinkSync(String(process.pid), lock)
     return true
   } catch (error) {
-    if (!existsAlready(error)) {
-      // On a full disk an empty lock is left, which would keep the next start out.
-      rmSync(lock, { force: true })
-      throw error
-    }
+    if (!existsAlready(error)) throw error
     if (isHeld(lock)) return false
     rmSync(lock, { force: true })
-    writeFileSync(lock, String(process.pid), { flag: "wx" })
+    symlinkSync(String(process.pid), lock)
     return true
   }
 }
@@ -77,9 +76,9 @@ function existsAlready(error: unknown): boolean {
 }
 
 function isHeld(lock: string): boolean {
-  if (Date.now() - statSync(lock).mtimeMs > staleMs) return false
+  if (Date.now() - lstatSync(lock).mtimeMs > staleMs) return false
   try {
-    process.kill(Number(readFileSync(lock, "utf8")), 0)
+    process.kill(Number(readlinkSync(lock)), 0)
     return true
   } catch {
     return false
