@@ -63,7 +63,7 @@ function placeOf(imports: ImportQueue, projectId: string, record: ImportRecord):
     projectId,
     status: queueWords[record.state],
     queuePosition,
-    totalInQueue: imports.waiting.length + imports.running.length,
+    totalInQueue: imports.waiting.length,
     estimatedWaitTimeMs: imports.estimatedWait(queuePosition),
     message: messageFor(record),
   }

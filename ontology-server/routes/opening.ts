@@ -112,7 +112,7 @@ export function openingRoutes(router: Router, services: Services): void {
       inQueue: record?.state === "waiting" || record?.state === "running",
       status: record ? queueWords[record.state] : "NOT_IN_QUEUE",
       position,
-      totalInQueue: imports.waiting.length + imports.running.length,
+      totalInQueue: imports.waiting.length,
       estimatedWaitMs: imports.estimatedWait(position),
       message: record ? messageFor(record) : "Not in the import queue",
     }

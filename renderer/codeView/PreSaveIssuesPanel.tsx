@@ -1,6 +1,7 @@
 import { TriangleAlert, X } from "lucide-react"
 import { Button } from "../ui/Button.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
+import { useClaimedPlace } from "../ui/useFreePlace.ts"
 import type { LintIssue } from "./linter/checkDeclaredIris.ts"
 
 interface PreSaveIssuesPanelProps {
@@ -13,13 +14,13 @@ interface PreSaveIssuesPanelProps {
 }
 
 /** What looks suspicious in the text. It never forbids a save. */
-export function PreSaveIssuesPanel({
-  issues,
-  onJumpToLine,
-  onSaveAnyway,
-  onDismiss,
-}: PreSaveIssuesPanelProps) {
-  if (issues.length === 0) return null
+export function PreSaveIssuesPanel(props: PreSaveIssuesPanelProps) {
+  return props.issues.length === 0 ? null : <Issues {...props} />
+}
+
+function Issues({ issues, onJumpToLine, onSaveAnyway, onDismiss }: PreSaveIssuesPanelProps) {
+  // A notice would lie on its buttons.
+  useClaimedPlace()
   return (
     <section aria-label="Issues" className="flex shrink-0 flex-col border-t border-line-strong bg-surface">
       <header className="flex items-center gap-2 px-3 pt-2">

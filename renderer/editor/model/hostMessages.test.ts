@@ -48,7 +48,7 @@ describe.each([null, "open"])("while the open ontology is %j", currentProjectId 
         },
       },
       true,
-      'import "new": Ontology service connection refused',
+      'import "new.ttl": Ontology service connection refused',
     ],
   ])("the overlay for an upload ends with %o", async (end, offersRetry, notice) => {
     const { store, say } = openScreen({ currentProjectId })
@@ -59,7 +59,8 @@ describe.each([null, "open"])("while the open ontology is %j", currentProjectId 
     const stays = offersRetry && currentProjectId === null
     const shown = () => [isCovered(store.getState()), store.getState().loadFailure !== null]
     await expect.poll(shown).toEqual([stays, stays])
-    await expect.poll(() => notices).toEqual(notice ? [expect.stringContaining(notice)] : [])
+    // Whoever waits reads it there.
+    await expect.poll(() => notices).toEqual(notice && !stays ? [expect.stringContaining(notice)] : [])
   })
 })
 

@@ -87,7 +87,9 @@ const handlers: {
       const message = humanizeImportMessage(reason) || "Import failed"
       setState(model => importFailed(model, projectId, message))
     }
-    notificationService.error("Import Failed", `Failed to import ontology: ${reason || "Unknown error"}`)
+    // Where the file is waited for, the reason stands there.
+    if (!getState().loadFailure)
+      notificationService.error("Import Failed", `Failed to import ontology: ${reason || "Unknown error"}`)
   },
 
   importTimeout(_, { setState }) {

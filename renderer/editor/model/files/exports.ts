@@ -3,7 +3,7 @@ import { EXPORT_FORMAT_EXTENSIONS } from "../../../codeView/codeFormats.ts"
 import { getBaseUrl } from "../../../core/apiClient.ts"
 import { downloadBlob } from "../../../core/downloadBlob.ts"
 import { isDraftRequestMode, requestAddress } from "../../../core/draftRequests.ts"
-import { getAuthHeaders, resolveUserId } from "../../../core/hostEnvironment.ts"
+import { getAuthHeaders, isHostBridged, resolveUserId } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -57,7 +57,14 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
         userId: resolveUserId(get().user?.userId),
       }
       const outcome = exportThroughHost(download, needsRequestId)
-      notificationService.info("Exporting…", `${filename} — this can take a few minutes for large ontologies`)
+      // In a plain browser a chip tells of it, as soon as the user has chosen the place.
+      if (isHostBridged())
+        notificationService.notify({
+          title: "Exporting…",
+          message: `${filename} — this can take a few minutes for large ontologies`,
+          type: "info",
+          during: outcome,
+        })
       tell(await outcome, filename)
     }
 

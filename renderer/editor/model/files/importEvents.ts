@@ -7,6 +7,7 @@ import {
   isMetadataStageDone,
 } from "../../../files/importMessages.ts"
 import type { EditorScreenStore } from "../createEditorScreenStore.ts"
+import type { EditorScreenModel } from "../types.ts"
 import { importFailed, noImport } from "./loadingMarks.ts"
 
 /** What the server's messages about storage mean for the user; the first that fits. */
@@ -40,8 +41,9 @@ export function takeImportStatus(status: ImportStatusRecord, store: EditorScreen
   const { currentProjectId, pendingImportProjectId } = getState()
   const isOpen = projectId === currentProjectId
   const isAwaited = isOpen || projectId === pendingImportProjectId
+  const isKnown = getState().importStatus[projectId]?.type === status.type
   listImport(status, store)
-  if (status.type === "IMPORT_FAILED") fail(status, store, isAwaited)
+  if (status.type === "IMPORT_FAILED" && !isKnown) void fail(status, store, isAwaited)
   if (!isAwaited) return
 
   if (isImportCompletedEvent(status)) void openImported(projectId, store)
@@ -74,20 +76,27 @@ function listImport(status: ImportStatusRecord, { setState }: EditorScreenStore)
   setTimeout(forget, type === "IMPORT_COMPLETED" ? COMPLETED_SHOWN : FAILED_SHOWN)
 }
 
-/** An import can take long: its notice also reaches whoever has turned to something else. */
-function fail(
+/** Told once: where the file is waited for, else by a notice, which reaches whoever has turned to something else. */
+async function fail(
   status: ImportStatusRecord,
   { getState, setState }: EditorScreenStore,
   isAwaited: boolean,
-): void {
+): Promise<void> {
   const { projectId, statusMessage, metadata } = status
   const reason = statusMessage || metadata?.error || "Import failed"
   const message = failureTexts.find(([pattern]) => pattern.test(reason))?.[1] ?? humanizeImportMessage(reason)
   if (isAwaited) setState(model => importFailed(model, projectId, message))
-  const { projectFiles, myFiles, sharedFiles } = getState()
+  if (getState().loadFailure?.projectId === projectId) return
   const isIt = ({ id }: { readonly id: string }) => id === projectId || projectId.endsWith(`--${id}`)
-  const name = [...projectFiles, ...myFiles, ...sharedFiles].find(isIt)?.filename ?? projectId
-  notificationService.error("Import Failed", `Failed to import "${name || "unknown"}": ${message}`)
+  const findName = ({ projectFiles, myFiles, sharedFiles }: EditorScreenModel) =>
+    [...projectFiles, ...myFiles, ...sharedFiles].find(isIt)?.filename
+  const known = status.filename ?? ((isAwaited && getState().loadingFileName) || findName(getState()))
+  if (!known) await getState().fetchProjects()
+  const name = known ?? findName(getState())
+  notificationService.error(
+    "Import Failed",
+    `${name ? `Failed to import "${name}"` : "A file could not be imported"}: ${message}`,
+  )
 }
 
 /** Shows the imported ontology, unless it is being opened already. */
