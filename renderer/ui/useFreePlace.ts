@@ -1,7 +1,8 @@
 import { type RefObject, useEffect, useLayoutEffect } from "react"
 
-const controls =
-  "button, a[href], input, select, textarea, [role=tab], [role=menuitem], [contenteditable=true], [data-takes-clicks]"
+const buttons = "button, a[href], input, select, [role=tab], [role=menuitem], [data-takes-clicks]"
+/** A text can be typed on beside what covers a part of it. */
+const controls = `${buttons}, textarea, [contenteditable=true]`
 /** Between the points at which something is looked for: no control is smaller. */
 const grid = 18
 const edge = 16
@@ -47,17 +48,22 @@ export function useFreePlace(
 function moveToFreePlace(element: HTMLElement | null, corner: "top" | "bottom"): void {
   if (!element || element.childElementCount === 0) return
   const { width, height } = element.getBoundingClientRect()
-  const isControl = (x: number, y: number) => document.elementFromPoint(x, y)?.closest(controls)
-  const isFree = ({ left, top }: Place) => {
-    for (let x = 0; x < width + grid; x += grid)
-      for (let y = 0; y < height + grid; y += grid)
-        if (isControl(left + Math.min(x, width), top + Math.min(y, height))) return false
-    return true
-  }
+  const isFreeOf =
+    (covered: string) =>
+    ({ left, top }: Place) => {
+      for (let x = 0; x < width + grid; x += grid)
+        for (let y = 0; y < height + grid; y += grid) {
+          const found = document.elementFromPoint(left + Math.min(x, width), top + Math.min(y, height))
+          if (found?.closest(covered)) return false
+        }
+      return true
+    }
   // Otherwise it would find itself.
   element.style.visibility = "hidden"
   const places = [...placesFrom(corner, width, height)]
-  const { left, top } = places.find(isFree) ?? places[0] ?? { left: edge, top: edge }
+  const { left, top } = places.find(isFreeOf(controls)) ??
+    places.find(isFreeOf(buttons)) ??
+    places[0] ?? { left: edge, top: edge }
   Object.assign(element.style, { visibility: "", left: `${left}px`, top: `${top}px` })
 }
 
