@@ -81,7 +81,12 @@ test("a local file waits for its project, goes there once and is known by its pa
   choice.handleFileSelected("f1", "wine.owl")
   expect(activePath).toBe(wine.filePath)
 
-  choice.handleFileSelected("f0", "other.owl")
+  const beer = { ...wine, fileName: "beer.owl", filePath: "C:\\Data\\Beer.owl" }
+  choice.acceptDesktopFile(beer)
+  choice.handleProjectSelected("p2", "Beer")
+  choice.noteArrival("p2", "f2")
+  choice.handleFileSelected("f2", "beer.owl")
+  expect(activePath).toBe(beer.filePath)
   choice.acceptDesktopFile({ ...wine, filePath: "c:/data/wine.owl" })
   expect(place()).toEqual(["p1", "f1", undefined])
 })

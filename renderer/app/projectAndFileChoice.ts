@@ -7,8 +7,8 @@ import { apiErrorText } from "../core/apiErrorText.ts"
 import { type AppStore, noFile, noProject } from "../core/appState.ts"
 import { rememberLastOpened } from "../core/authRequests.ts"
 import { localStore } from "../core/browserStorage.ts"
-import { readDesktopActiveFile, sameDesktopPath, writeDesktopActiveFile } from "../core/desktopActiveFile.ts"
-import { desktopFileAt, desktopFileOf, linkDesktopFile } from "../core/desktopFiles.ts"
+import { readDesktopActiveFile, writeDesktopActiveFile } from "../core/desktopActiveFile.ts"
+import { describeDesktopFile, desktopFileAt, desktopFileOf, linkDesktopFile } from "../core/desktopFiles.ts"
 import { isDesktopApp, postToPage, utf8ToBase64 } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { type PickedFile, pickOntologyFile } from "../core/pickOntologyFile.ts"
@@ -35,17 +35,12 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
 
   /** Goes to the project file that was opened for a local path; false when there is none. */
   function focusIfAlreadyOpen(filePath: string | undefined): boolean {
-    const open = readDesktopActiveFile()
-    if (!isDesktopApp() || !open?.projectId || !open.fileId) return false
-    if (!sameDesktopPath(open.filePath, filePath)) return false
+    // Who has gone back to the projects may want the file in another one.
+    if (!isDesktopApp() || !readDesktopActiveFile()) return false
+    const { projectId, projectName = "", fileId, fileName } = desktopFileAt(filePath) ?? {}
+    if (!projectId || !fileId || !fileName) return false
     store.setState({ pendingFile: null })
-    navigateTo({
-      view: "dashboard",
-      projectId: open.projectId,
-      projectName: open.projectName ?? "",
-      fileId: open.fileId,
-      fileName: open.fileName,
-    })
+    navigateTo({ view: "dashboard", projectId, projectName, fileId, fileName })
     return true
   }
 
@@ -99,6 +94,7 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
         projectName: projectName || undefined,
         fileId,
       })
+      describeDesktopFile(fileId, { fileName, projectName })
       void window.desktopBridge?.setActiveFilePath?.(filePath)
     }
     if (projectId) localStore.set("kelvarin_lastWorkspaceProjectId", projectId)
@@ -148,8 +144,8 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
 
       const { pendingFile } = store.getState()
       store.setState({ pendingFile: null })
-      const known = desktopFileAt(pendingFile?.filePath, projectId)
-      if (pendingFile && known) {
+      const known = desktopFileAt(pendingFile?.filePath)
+      if (pendingFile && known?.projectId === projectId) {
         handleFileSelected(known.fileId, pendingFile.fileName, { id: projectId, name: projectName })
         return
       }

@@ -1,5 +1,5 @@
 import { localStore } from "./browserStorage.ts"
-import { sameDesktopPath } from "./desktopActiveFile.ts"
+import { readDesktopActiveFile, sameDesktopPath } from "./desktopActiveFile.ts"
 import { type FileOrigin, originOf } from "./pickOntologyFile.ts"
 
 /** A project's file that came from one of this computer, where other programs may change it. */
@@ -7,6 +7,9 @@ export interface DesktopFile {
   readonly filePath: string
   readonly projectId: string
   readonly fileId: string
+  /** What it and its project were called when it was last open. */
+  readonly fileName?: string
+  readonly projectName?: string | undefined
   /** The user has heard that saving leaves the file on the computer as it is. */
   readonly isCopyTold?: boolean
 }
@@ -16,8 +19,10 @@ const MOST_FILES = 200
 
 function read(): readonly DesktopFile[] {
   const stored = localStore.getJson(KEY)
-  // Only `write` writes there.
-  return Array.isArray(stored) ? (stored as readonly DesktopFile[]) : []
+  if (Array.isArray(stored)) return stored as readonly DesktopFile[]
+  // Earlier versions knew one file alone.
+  const { filePath, projectId, fileId, ...names } = readDesktopActiveFile() ?? {}
+  return filePath && projectId && fileId ? [{ filePath, projectId, fileId, ...names }] : []
 }
 
 function write(files: readonly DesktopFile[]): void {
@@ -28,9 +33,9 @@ export function desktopFileOf(fileId: string | null | undefined): DesktopFile | 
   return read().find(file => file.fileId === fileId)
 }
 
-/** What the project has of the file at this path. */
-export function desktopFileAt(filePath: string | undefined, projectId: string): DesktopFile | undefined {
-  return read().find(file => file.projectId === projectId && sameDesktopPath(file.filePath, filePath))
+/** What a project has of the file at this path. */
+export function desktopFileAt(filePath: string | undefined): DesktopFile | undefined {
+  return read().find(file => sameDesktopPath(file.filePath, filePath))
 }
 
 /** The project has what the file says now, or said when it was read. One path belongs to one file of a project. */
@@ -40,8 +45,9 @@ export async function linkDesktopFile(
   fileId: string | undefined,
 ): Promise<void> {
   if (!filePath || !fileId) return
+  const known = desktopFileOf(fileId)
   const others = read().filter(file => file.fileId !== fileId && !sameDesktopPath(file.filePath, filePath))
-  write([{ filePath, projectId, fileId }, ...others])
+  write([{ ...known, filePath, projectId, fileId }, ...others])
   await window.desktopBridge?.noteKnownFile?.(filePath, sign)
 }
 
@@ -51,10 +57,14 @@ export function noteTakenIn(file: File): void {
   if (filePath) void window.desktopBridge?.noteKnownFile?.(filePath, sign)
 }
 
-export function noteCopyTold(fileId: string): void {
-  write(read().map(file => (file.fileId === fileId ? { ...file, isCopyTold: true } : file)))
+export function describeDesktopFile(
+  fileId: string,
+  facts: Pick<DesktopFile, "fileName" | "projectName" | "isCopyTold">,
+): void {
+  write(read().map(file => (file.fileId === fileId ? { ...file, ...facts } : file)))
 }
 
-export function unlinkDesktopFile(fileId: string): void {
-  write(read().filter(file => file.fileId !== fileId))
+/** The file, or the project with all of its files, is gone. */
+export function unlinkDesktopFiles(deletedId: string): void {
+  write(read().filter(({ fileId, projectId }) => fileId !== deletedId && projectId !== deletedId))
 }

@@ -6,7 +6,7 @@ import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText, serverReason } from "../../core/apiErrorText.ts"
 import type { ArrivingFile } from "../../core/appState.ts"
 import { clearDesktopActiveFile, readDesktopActiveFile } from "../../core/desktopActiveFile.ts"
-import { unlinkDesktopFile } from "../../core/desktopFiles.ts"
+import { unlinkDesktopFiles } from "../../core/desktopFiles.ts"
 import { openFeedbackPage } from "../../core/feedbackRoutes.ts"
 import { hasCodeEditorHost, isDesktopApp } from "../../core/hostEnvironment.ts"
 import { toFile } from "../../core/pickOntologyFile.ts"
@@ -153,7 +153,7 @@ function Library(props: ProjectLibraryProps) {
       await apiClient.request("DELETE /api/projects/{projectId}/files/{fileId}", { params })
       fileImports.forget(id)
       if (readDesktopActiveFile()?.fileId === id) clearDesktopActiveFile()
-      unlinkDesktopFile(id)
+      unlinkDesktopFiles(id)
       showLibraryNotice("File deleted successfully", "success")
       await loadProjectFiles()
       await loadStorageUsage()

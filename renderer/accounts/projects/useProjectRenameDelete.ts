@@ -1,6 +1,7 @@
 import { useCallback, useState } from "react"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
+import { unlinkDesktopFiles } from "../../core/desktopFiles.ts"
 import type { ShowConfirm, ShowToast } from "../useDashboardNotices.ts"
 import { type ProjectRecord, renameProject } from "./projects.ts"
 
@@ -58,6 +59,7 @@ export function useProjectRenameDelete({
         onConfirm: async () => {
           try {
             await apiClient.request("DELETE /api/projects/{projectId}", { params: { projectId } })
+            unlinkDesktopFiles(projectId)
             showToast(`Project "${name}" has been deleted`, "success")
             closeProjectSettings()
             void loadData()

@@ -4,7 +4,7 @@ import type { PublishPreview } from "../../../../protocol/routes/drafts.ts"
 import { syncService } from "../../../collaboration/SyncService.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
-import { desktopFileOf, noteCopyTold } from "../../../core/desktopFiles.ts"
+import { describeDesktopFile, desktopFileOf } from "../../../core/desktopFiles.ts"
 import { isDesktopApp, resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { readField } from "../../../core/readField.ts"
@@ -58,7 +58,7 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       if (!file) return notificationService.success("Saved", `Your changes were saved.${layout}`)
       const message = `Your changes were saved in the project.${layout}`
       if (file.isCopyTold) return notificationService.success("Saved", message)
-      noteCopyTold(file.fileId)
+      describeDesktopFile(file.fileId, { isCopyTold: true })
       const name = fileNameIn(file.filePath)
       notificationService.notify({
         type: "success",

@@ -90,8 +90,8 @@ export const duplicateFileGroup: ScreenGroup<DuplicateFileGroup> = {
           // The page has been asked already to bring an open file to the front.
           if (!projectId || !picked || "focusOnly" in picked) return
           const { fileName, filePath } = picked
-          const known = desktopFileAt(filePath, projectId)
-          if (known) return await get().handleLoadProjectFile(known.fileId, fileName)
+          const known = desktopFileAt(filePath)
+          if (known?.projectId === projectId) return await get().handleLoadProjectFile(known.fileId, fileName)
           const file = toFile(picked)
           const taken = await findStoredFile(projectId, fileName)
           if (!taken) return await addAndOpen(projectId, file)

@@ -55,3 +55,30 @@ test("a project without a file gets an empty ontology", async () => {
   expect(store.getState()).toMatchObject({ activeFileName: "my-ontology.owl", loadFailure: null })
   expect(onFileSelected).toHaveBeenCalledWith(store.getState().currentFileId, "my-ontology.owl")
 })
+
+test("a file of this computer takes the place of the one with its name, or stands beside it", async () => {
+  const parentProjectId = await createProject("Pizza")
+  const selectedFileId = await storeFile(parentProjectId, "pizza.ofn", ontology)
+  const { store, ended } = showScreen({ parentProjectId, selectedFileId, selectedFileName: "pizza.ofn" })
+  await ended()
+  const picked = { fileName: "pizza.ofn", fileContent: ontology.replace("SubClassOf(:Soup :Food)", "") }
+  Object.assign(window.desktopBridge ?? {}, {
+    openFile: async () => ({ ...picked, fileSize: 1, filePath: `/home/ann/${picked.fileName}` }),
+  })
+  const { openLocalFile, answerDuplicateFilePrompt, submitDuplicateFileCopy } = store.getState()
+
+  await openLocalFile()
+  answerDuplicateFilePrompt("replace")
+  await expect.poll(() => store.getState().metadata?.classCount).toBe(4)
+  expect(store.getState()).toMatchObject({ activeFileName: "pizza.ofn", currentFileId: selectedFileId })
+
+  // Another one of this name, from another folder.
+  Object.assign(window.desktopBridge ?? {}, { openFile: async () => ({ ...picked, fileSize: 1 }) })
+  await openLocalFile()
+  expect(store.getState().duplicateCopyName).toBe("pizza-copy-1.ofn")
+  await submitDuplicateFileCopy()
+  // What was replaced is not saved yet.
+  await expect.poll(() => store.getState().dialogs.leave).toBeDefined()
+  store.getState().dialogs.leave?.onLeave()
+  await expect.poll(() => store.getState().activeFileName).toBe("pizza-copy-1.ofn")
+})
