@@ -58,11 +58,20 @@ test.each([
 const resolver = createServer((request, response) => {
   if (request.url?.includes("gone")) return response.writeHead(404).end()
   if (request.url?.includes("down")) return response.writeHead(503).end()
+  if (request.url?.includes("bare")) return response.writeHead(406).end()
+  if (request.url?.includes("page"))
+    return response.writeHead(200, { "Content-Type": "text/html" }).end("<title>Soup</title>")
+  if (request.url?.includes("elsewhere")) {
+    // Another host, to which only a registered DOI leads.
+    const { port } = resolver.address() as AddressInfo
+    return response.writeHead(302, { Location: `http://localhost:${port}/gone` }).end()
+  }
   const work = {
     title: "Soup: a history",
     "container-title": ["Food"],
     issued: { "date-parts": [[2020, 1]] },
   }
+  response.writeHead(200, { "Content-Type": "application/vnd.citationstyles.csl+json" })
   response.end(JSON.stringify(work))
 })
 beforeAll(async () => {
@@ -94,6 +103,9 @@ test.each([
     { relevant: false, error: expect.stringContaining("title") },
   ],
   ["no such DOI", { doi: "10.1234/gone" }, 200, { valid: false }],
+  ["no record of the work", { doi: "10.1234/bare", title: "Bread" }, 200, { valid: true, relevant: true }],
+  ["a page for people", { doi: "10.1234/page", title: "Bread" }, 200, { valid: true, relevant: true }],
+  ["a publisher's lost page", { doi: "10.1234/elsewhere" }, 200, { valid: true, relevant: true }],
   ["no answer", { doi: "10.1234/down" }, 502, { message: expect.any(String) }],
   ["no DOI", { doi: "../x" }, 400, {}],
 ])("%s", async (_, question, status, body) => {
