@@ -39,12 +39,35 @@ export async function fetchZoteroItems(
     itemType: "-attachment",
     ...(search.trim() && { q: search.trim() }),
   })
-  const answer = await fetch(`${address}/${zoteroLibraryPath(config)}/items?${query}`, {
-    headers: zoteroHeaders(config),
-  })
+  const answer = await askPatiently(`${address}/${zoteroLibraryPath(config)}/items?${query}`, config)
   if (answer.status === 403) throw new Error("Invalid Zotero API key")
   if (answer.status === 404) throw new Error("Zotero user/group not found")
+  if (isPause(answer)) throw new Error("Zotero asks for a longer pause. Please try again later.")
   if (!answer.ok) throw new Error(`Zotero API error: ${answer.status}`)
   const total = Number.parseInt(answer.headers.get("Total-Results") ?? "0", 10)
   return { items: await answer.json(), totalResults: Number.isNaN(total) ? Number.POSITIVE_INFINITY : total }
+}
+
+const mostAttempts = 6
+/** In seconds. */
+const longestPause = 60
+/** Until then Zotero wants to be left alone, in milliseconds. */
+let pauseEnd = 0
+
+/** Large libraries take many requests: between them Zotero asks for pauses, by refusing one or ahead of that. */
+async function askPatiently(url: string, config: ZoteroConfig): Promise<Response> {
+  for (let attempt = 1; ; attempt++) {
+    const rest = pauseEnd - Date.now()
+    if (rest > 0) await new Promise(resolve => setTimeout(resolve, rest))
+    const answer = await fetch(url, { headers: zoteroHeaders(config) })
+    const told = Number(answer.headers.get("Retry-After") ?? answer.headers.get("Backoff"))
+    const pause = told > 0 ? told : isPause(answer) ? attempt : 0
+    if (isPause(answer) && (pause > longestPause || attempt === mostAttempts)) return answer
+    pauseEnd = Date.now() + Math.min(pause, longestPause) * 1000
+    if (!isPause(answer)) return answer
+  }
+}
+
+function isPause({ status }: Response): boolean {
+  return status === 429 || status === 503
 }

@@ -4,6 +4,7 @@ import { isTrustedMessage } from "../core/hostEnvironment.ts"
 import { wordsOf } from "../core/readField.ts"
 import {
   type CachedLibrary,
+  isReference,
   mergeCitationItems,
   readCachedLibrary,
   writeCachedLibrary,
@@ -17,6 +18,8 @@ interface LibraryState {
   readonly error: string | null
   readonly isFetchingMore: boolean
   readonly hasMore: boolean
+  /** All of it has come, so that its size is known. */
+  readonly isComplete: boolean
 }
 
 type PageMessage = Extract<HostToPageMessage, { type: "zoteroLibraryData" | "zoteroLibraryDataAppend" }>
@@ -32,6 +35,7 @@ const nothing: LibraryState = {
   error: null,
   isFetchingMore: false,
   hasMore: false,
+  isComplete: false,
 }
 
 /** The user's library as the page's host delivers it, page by page, over what the last full load has left. */
@@ -113,7 +117,7 @@ export class CitationLibrary {
     const searchQuery = this.#search.trim()
     this.#nextIsFull = searchQuery === ""
     this.#isAwaited = true
-    this.#set({ isFetchingMore: false })
+    this.#set({ isFetchingMore: false, isComplete: false })
     window.vscode?.postMessage({ type: "requestZoteroLibrary", ...(searchQuery && { searchQuery }) })
   }
 
@@ -144,7 +148,7 @@ export class CitationLibrary {
         return this.#inTurn(message, () => {
           // What the library no longer has did not come.
           const items = this.#delivered
-          this.#set({ items, total: items.length, hasMore: false, isFetchingMore: false })
+          this.#set({ items, total: items.length, hasMore: false, isFetchingMore: false, isComplete: true })
           if (this.#isFull) this.#writeCache()
         })
       case "zoteroLibraryError":
@@ -170,7 +174,7 @@ export class CitationLibrary {
   }
 
   #take({ items: page, totalResults = 0, hasMore }: PageMessage, knownTotal: number): void {
-    this.#delivered = mergeCitationItems(this.#delivered, page)
+    this.#delivered = mergeCitationItems(this.#delivered, page.filter(isReference))
     const items = mergeCitationItems(this.#delivered, this.#left)
     const total = Math.max(totalResults, knownTotal, items.length)
     this.#set({ items, total, hasMore, isLoading: false, isFetchingMore: false, error: null })

@@ -37,7 +37,7 @@ export function CitationPicker({ isOpen, ...rest }: CitationPickerProps) {
 
 function OpenPicker({ onClose, onSelectCitation, format }: Omit<CitationPickerProps, "isOpen">) {
   const [library] = useState(() => new CitationLibrary())
-  const { items, total, isLoading, error, isFetchingMore, hasMore } = useSyncExternalStore(
+  const { items, total, isLoading, error, isFetchingMore, hasMore, isComplete } = useSyncExternalStore(
     library.subscribe,
     () => library.state,
   )
@@ -113,8 +113,10 @@ function OpenPicker({ onClose, onSelectCitation, format }: Omit<CitationPickerPr
           )}
           <span>
             {shown.length} {shown.length === 1 ? "citation" : "citations"}
-            {!isSearch && items.length > 0 && ` of ${items.length}`}
-            {isGoingOn && (isSearch ? " (partial matches — paging)" : " (partial list)")}
+            {!isSearch && isComplete && items.length > 0 && ` of ${items.length}`}
+            {!isComplete &&
+              items.length > 0 &&
+              (isSearch ? " (partial matches — paging)" : " (partial list)")}
           </span>
           <span className="ml-auto">Format: {format === "jsonld" ? "JSON-LD" : format.toUpperCase()}</span>
           {shown.length > 0 && <span>Click a citation to select and insert it</span>}

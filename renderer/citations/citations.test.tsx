@@ -48,11 +48,12 @@ test.each([
   [403, "Invalid Zotero API key"],
   [404, "Zotero user/group not found"],
   [500, "Zotero API error: 500"],
+  [429, "Zotero asks for a longer pause. Please try again later."],
 ])("status %i reads %s", async (status, text) => {
   const service = new ZoteroService("http://z")
   await expect(service.fetchLibraryPage()).rejects.toThrow("Zotero not configured")
   service.saveConfig(config)
-  answers.mockResolvedValue(new Response("", { status }))
+  answers.mockResolvedValue(new Response("", { status, headers: { "Retry-After": "90" } }))
   await expect(service.fetchLibraryPage()).rejects.toThrow(text)
 })
 

@@ -29,7 +29,9 @@ export async function readCachedLibrary(): Promise<CachedLibrary | undefined> {
     await zoteroService.ready
     const record = await get<CachedLibrary>("default", openCitationStore())
     const isPresent = record?.library === undefined || record.library === presentLibrary()
-    return record && isPresent && record.items.length > 0 ? record : undefined
+    return record && isPresent && record.items.length > 0
+      ? { ...record, items: record.items.filter(isReference) }
+      : undefined
   } catch {
     // The picker works without.
     return undefined
@@ -46,6 +48,11 @@ export async function clearCachedLibrary(): Promise<void> {
 }
 
 export const itemKey = (item: ZoteroItem): string => item.data?.key ?? item.key
+
+/** People's own notes and highlights lie in a library, too. */
+export function isReference({ data }: ZoteroItem): boolean {
+  return data?.itemType !== "note" && data?.itemType !== "annotation"
+}
 
 /** The items of the first list, and those of the second that are not among them. */
 export function mergeCitationItems(
