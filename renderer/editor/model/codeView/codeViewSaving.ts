@@ -141,6 +141,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
               codeViewStale: false,
               codeViewBase: source,
               isCodeViewAsTyped: true,
+              sourceOnServer: null,
               // What was typed during the save is still to be saved.
               hasUnsavedCodeViewChanges: model.codeViewContent !== source,
               codeViewSourceVersion: version,
