@@ -60,7 +60,7 @@ async function askPatiently(url: string, config: ZoteroConfig): Promise<Response
     const rest = pauseEnd - Date.now()
     if (rest > 0) await new Promise(resolve => setTimeout(resolve, rest))
     const answer = await fetch(url, { headers: zoteroHeaders(config) })
-    const told = Number(answer.headers.get("Retry-After") ?? answer.headers.get("Backoff"))
+    const told = Number(answer.headers.get(isPause(answer) ? "Retry-After" : "Backoff"))
     const pause = told > 0 ? told : isPause(answer) ? attempt : 0
     if (isPause(answer) && (pause > longestPause || attempt === mostAttempts)) return answer
     pauseEnd = Date.now() + Math.min(pause, longestPause) * 1000

@@ -61,27 +61,25 @@ export function citationToJsonLd(fields: CitationNodeFields): JsonNode {
   }
 }
 
-/** The document with a node behind one of its graph, or at the end. Fails when the text is no JSON. */
+/** The document with a node behind one of its graph, or at the end; all else stays as it is written. Fails when the text is no JSON. */
 export function insertJsonLdNode(text: string, node: JsonNode, index?: number): string {
-  const { document, write } = readJson(text.trim() === "" ? "null" : text)
-  const { graph, whole } = withGraph(document)
-  const at = index !== undefined && index >= 0 && index < graph.length ? index + 1 : graph.length
-  const context = Array.isArray(whole) ? undefined : readField(whole, "@context")
-  graph.splice(at, 0, knowsPrefixes(context) ? node : { "@context": citationJsonLdContext, ...node })
-  return write(whole)
-}
-
-function withGraph(document: unknown): { readonly graph: unknown[]; readonly whole: unknown } {
-  if (Array.isArray(document)) return { graph: document, whole: document }
-  if (typeof document !== "object" || document === null) {
-    const graph: unknown[] = []
-    return { graph, whole: { "@context": citationJsonLdContext, "@graph": graph } }
-  }
-  const found = readField(document, "@graph")
-  if (Array.isArray(found)) return { graph: found, whole: document }
-  const { "@context": context, ...node } = document as Record<string, unknown>
-  const graph = Object.keys(node).length > 0 ? [node] : []
-  return { graph, whole: { ...(context !== undefined && { "@context": context }), "@graph": graph } }
+  const document: unknown = text.trim() === "" ? null : JSON.parse(text)
+  if (typeof document !== "object" || document === null)
+    return JSON.stringify({ "@context": citationJsonLdContext, "@graph": [node] }, undefined, 2)
+  const context = Array.isArray(document) ? undefined : readField(document, "@context")
+  const whole = knowsPrefixes(context) ? node : { "@context": citationJsonLdContext, ...node }
+  const graph = graphStart(text)
+  // A single node is one of two from now on.
+  if (graph === undefined)
+    return `[\n${text.trim()},\n${JSON.stringify({ "@context": citationJsonLdContext, ...node }, undefined, 2)}\n]`
+  const nodes = [...nodesIn(text)]
+  const above = nodes[index ?? nodes.length] ?? nodes.at(-1)
+  const lineStart = above ? text.lastIndexOf("\n", above.start) + 1 : 0
+  const indent = above ? (/^\s*/.exec(text.slice(lineStart, above.start))?.[0] ?? "") : "    "
+  const written = `\n${indent}${JSON.stringify(whole, undefined, 2).replaceAll("\n", `\n${indent}`)}`
+  return above
+    ? `${text.slice(0, above.end)},${written}${text.slice(above.end)}`
+    : `${text.slice(0, graph)}${written}\n  ${text.slice(skipWhitespace(text, graph))}`
 }
 
 /** Whether the document's own context gives all prefixes the meaning that they have in a citation. */
@@ -100,38 +98,19 @@ export interface JsonLdRemoval {
   readonly removed: boolean
 }
 
-/** `key` consists of letters and digits only. */
+/** Takes out a node with the comma that came with it. `key` consists of letters and digits only. */
 export function removeJsonLdCitation(text: string, key: string): JsonLdRemoval {
-  const kept = { content: text, removed: false }
-  try {
-    const { document, write } = readJson(text)
-    const graph = Array.isArray(document) ? document : readField(document, "@graph")
-    if (!Array.isArray(graph)) return kept
-    const left = graph.filter(node => readField(node, "@id") !== `urn:citation:${key}`)
-    if (left.length === graph.length) return kept
-    const whole = graph === document ? left : { ...(document as object), "@graph": left }
-    return { content: write(whole), removed: true }
-  } catch {
-    return kept
-  }
-}
-
-/** Marks a number whose digits a parser would change. Such a character stands in no text that was saved. */
-const numberMark = "\uE000number:"
-
-/** Numbers that are longer than the machine's keep their digits on the way through. */
-function readJson(text: string): {
-  readonly document: unknown
-  readonly write: (document: unknown) => string
-} {
-  const marked = text.replace(/"(?:[^"\\]|\\.)*"|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/g, token =>
-    token.startsWith('"') || String(Number(token)) === token ? token : `"${numberMark}${token}"`,
+  const nodes = [...nodesIn(text)]
+  const index = nodes.findIndex(
+    ({ start, end }) => citationIn(text.slice(start, end)) === `urn:citation:${key}`,
   )
-  return {
-    document: JSON.parse(marked),
-    write: document =>
-      JSON.stringify(document, undefined, 2).replace(new RegExp(`"${numberMark}([^"]*)"`, "g"), "$1"),
-  }
+  const node = nodes[index]
+  if (!node) return { content: text, removed: false }
+  const before = nodes[index - 1]
+  const next = nodes[index + 1]
+  const start = next ? node.start : (before?.end ?? graphStart(text)!)
+  const end = next?.start ?? (before ? node.end : skipWhitespace(text, node.end))
+  return { content: removeJsonLdCitation(text.slice(0, start) + text.slice(end), key).content, removed: true }
 }
 
 /** The node of the graph that spans a line, counted from 0, or the last one above it. */
@@ -150,18 +129,20 @@ export function jsonLdNodeIndexAtLine(text: string, line: number): number | unde
 export function jsonLdCitationLines(text: string, key?: string): ReadonlySet<number> {
   const found = new Set<number>()
   for (const { first, last, start, end } of nodesIn(text)) {
-    const node = text.slice(start, end)
-    if (!node.includes("urn:citation:")) continue
-    const iri = idOf(node)
-    if (key === undefined ? iri?.startsWith("urn:citation:") : iri === `urn:citation:${key}`)
+    const iri = citationIn(text.slice(start, end))
+    if (key === undefined ? iri !== undefined : iri === `urn:citation:${key}`)
       for (let line = first; line <= last; line++) found.add(line)
   }
   return found
 }
 
-function idOf(node: string): string | undefined {
+/** The IRI of a node that is a citation. */
+function citationIn(node: string): string | undefined {
+  // Few nodes are, and reading all of them takes its time.
+  if (!node.includes("urn:citation:")) return undefined
   try {
-    return readText(JSON.parse(node), "@id")
+    const iri = readText(JSON.parse(node), "@id")
+    return iri?.startsWith("urn:citation:") ? iri : undefined
   } catch {
     // Somebody is typing there.
     return undefined
@@ -176,10 +157,25 @@ interface NodeSpan {
   readonly last: number
 }
 
+/** Behind the bracket that opens the graph: the document itself, or a member of it. */
+function graphStart(text: string): number | undefined {
+  let at = skipWhitespace(text, 0)
+  if (text[at] === "[") return at + 1
+  // Behind the brace, then behind each comma.
+  while (text[at] === "{" || text[at] === ",") {
+    const name = skipWhitespace(text, at + 1)
+    const nameEnd = skipJsonValue(text, name)
+    const value = skipWhitespace(text, skipWhitespace(text, nameEnd) + 1)
+    if (text.slice(name, nameEnd) === '"@graph"') return text[value] === "[" ? value + 1 : undefined
+    at = skipWhitespace(text, skipJsonValue(text, value))
+  }
+  return undefined
+}
+
 function* nodesIn(text: string): Generator<NodeSpan> {
-  const opening = /"@graph"\s*:\s*\[/.exec(text) ?? /^\s*\[/.exec(text)
-  if (!opening) return
-  let at = skipWhitespace(text, opening.index + opening[0].length)
+  const opening = graphStart(text)
+  if (opening === undefined) return
+  let at = skipWhitespace(text, opening)
   let counted = 0
   let lines = 0
   /** Each character is looked at once, however many nodes there are. */

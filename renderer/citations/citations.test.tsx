@@ -135,7 +135,8 @@ test.each([
   expect(about(cited).length).toBeGreaterThan(5)
   const { content, removed } = removeJsonLdCitation(cited, "A1")
   expect(removed).toBe(true)
-  if (text.startsWith("[")) expect(content.replace(/\s/g, "")).toBe(text.replace(/\s/g, ""))
+  // Nothing else was written anew.
+  if (text.includes("[")) expect(content).toBe(text)
 })
 
 test("the lines of a citation's node are those that go with it", () => {

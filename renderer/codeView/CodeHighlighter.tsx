@@ -38,6 +38,8 @@ import "./codeView.css"
 const INITIAL_RENDER_LINES = 500
 const LOAD_MORE_LINES = 200
 const GOTO_RENDER_AHEAD_LINES = 500
+/** A line that is shown comes with some of those below it. */
+const LINES_BELOW = 8
 
 const nothingFolded: FoldRegions = new Map()
 
@@ -50,6 +52,8 @@ const resultTitles = {
 export interface CodeHighlighterHandle {
   /** Counted from 1. */
   goToLine(line: number): void
+  /** Only brings it into sight, if it is not there. */
+  showLine(line: number): void
 }
 
 interface CodeHighlighterProps {
@@ -159,7 +163,11 @@ export function CodeHighlighter({
     // The field may have to come back first.
     setTimeout(() => field.current?.selectLine(line))
   }
-  useImperativeHandle(ref, () => ({ goToLine }))
+  const showLine = (number: number) => {
+    const below = number - 1 - view.topRow()
+    if (below < 0 || below > view.inSight - LINES_BELOW) scrollToLine(number - 1)
+  }
+  useImperativeHandle(ref, () => ({ goToLine, showLine }))
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only news of the matches
   useEffect(() => {

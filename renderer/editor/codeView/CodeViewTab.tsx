@@ -43,7 +43,7 @@ export function CodeViewTab() {
   const model = store.getState()
 
   useEffect(() => {
-    if (highlightedLineNumbers) highlighter.current?.goToLine(Math.min(...highlightedLineNumbers.keys()))
+    if (highlightedLineNumbers) highlighter.current?.showLine(Math.min(...highlightedLineNumbers.keys()))
   }, [highlightedLineNumbers])
 
   const reload = () => model.replaceSourceSafely(() => void model.fetchCodeViewContent(format, true))

@@ -158,6 +158,8 @@ export const codeViewCitationGroup: ScreenGroup<CodeViewCitationGroup> = {
           request.set({ sourceOnServer: null })
           void kept.then(() => tellServer({}))
         })
+        const cited = citationBlockLines(content, format, fields.citationIri.replace("urn:citation:", ""))
+        void get().highlightChangedLines(new Map([...cited].map(line => [line + 1, "full"])))
         const isKept = await kept
         if (isKept && isAllCited && get().codeViewContent === source) request.set({ sourceOnServer: source })
         const added = `Added "${fields.title}" - synced to`
