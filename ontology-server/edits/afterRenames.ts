@@ -1,5 +1,6 @@
 import { axiomId } from "../entities/axiomId.ts"
 import type { Iri } from "../owl/axioms.ts"
+import { entityKinds } from "../owl/Ontology.ts"
 import { localName } from "../store/EntityIndex.ts"
 import { laterIri } from "../store/formerEntities.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -17,6 +18,17 @@ const mostAxioms = 5_000
  */
 export function afterRenames(open: OpenOntology, ops: readonly EditOp[]): readonly EditOp[] {
   const created = ops.filter(({ type }) => type.startsWith("create")).map(({ iri }) => iri)
+  const renamed = renamedEntities(open, created)
+  return renamed.size === 0 ? ops : ops.map(op => underPresentNames(open, renamed, op))
+}
+
+/** The same for an expression that somebody is still typing. */
+export function textAfterRenames(open: OpenOntology, text: string): string {
+  return withPresentNames(open, renamedEntities(open), text)
+}
+
+/** The present IRIs of entities by those under which dialogs may know them still. */
+function renamedEntities(open: OpenOntology, created: readonly string[] = []): ReadonlyMap<Iri, Iri> {
   const renamed = new Map<Iri, Iri>()
   const renames = [...open.history.entries].filter(({ set }) => set.previousIri !== undefined)
   for (const { set } of renames.slice(-mostRenames))
@@ -26,17 +38,37 @@ export function afterRenames(open: OpenOntology, ops: readonly EditOp[]): readon
       const iri = isGone && !isBack ? laterIri(open, former) : undefined
       if (former !== undefined && iri !== undefined) renamed.set(former, iri)
     }
-  return renamed.size === 0 ? ops : ops.map(op => underPresentNames(open, renamed, op))
+  return renamed
+}
+
+/** Texts between quotes are values, or labels. */
+const wordsAndTexts = /"(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*'|[^\s<>,(){}]+/g
+
+/** Without a label an entity goes by its local name, which may belong to another one by now. */
+function withPresentNames(open: OpenOntology, renamed: ReadonlyMap<Iri, Iri>, text: string): string {
+  const whole = renamed.get(text)
+  if (whole !== undefined) return whole
+  const byLocalName = new Map([...renamed].map(([former, iri]) => [localName(former), iri]))
+  return text.replace(wordsAndTexts, word => {
+    const iri = renamed.get(word)
+    if (iri !== undefined) return iri
+    const named = byLocalName.get(word)
+    return named !== undefined && isFree(open, word) ? `<${named}>` : word
+  })
+}
+
+function isFree({ names }: OpenOntology, name: string): boolean {
+  try {
+    return names.find(name, entityKinds) === undefined
+  } catch {
+    // Several are called so.
+    return false
+  }
 }
 
 function underPresentNames(open: OpenOntology, renamed: ReadonlyMap<Iri, Iri>, op: EditOp): EditOp {
-  const present = (text: string) => {
-    if (text.startsWith("_:")) return presentId(open, renamed, text)
-    let renewed = text
-    for (const [former, iri] of renamed)
-      renewed = renewed.replace(/[^\s<>,()]+/g, word => (word === former ? iri : word))
-    return renewed
-  }
+  const present = (text: string) =>
+    text.startsWith("_:") ? presentId(open, renamed, text) : withPresentNames(open, renamed, text)
   // What is said about an entity is a text, whatever it looks like.
   const isText = /Annotation|Data\w*Assertion|Label/.test(op.type)
   return {

@@ -1069,7 +1069,14 @@ test("an edit follows a renaming that whoever sends it has not heard of", async 
     "+ SubClassOf(:Pitsa ObjectSomeValuesFrom(:hasTopping :Tomato))",
     "- SubClassOf(:Pitsa ObjectSomeValuesFrom(:hasTopping :Cheese))",
   ])
-  for (let steps = 0; steps < 5; steps++) await step("undo")
+  const typed = "has_topping only (Food or 'Red Tomato')"
+  await edit({ type: "addSubClassOf", iri: ":Drink", target: typed })
+  await edit({ type: "addSubClassOf", iri: ":Drink", target: 'price value "All Food"' })
+  expect(axioms(open.ontology)).toContain('SubClassOf(:Drink DataHasValue(:price "All Food"))')
+  expect(axioms(open.ontology)).toContain(
+    "SubClassOf(:Drink ObjectAllValuesFrom(:hasTopping ObjectUnionOf(:Meal :Tomato)))",
+  )
+  for (let steps = 0; steps < 7; steps++) await step("undo")
   expect(changesSince(before)).toEqual([])
   // A free name can be given again.
   await renameEntity(open, x("Food"), x("Dish"), desktopUser)

@@ -1,7 +1,9 @@
 import { annotationRecord } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
+import type { Annotation } from "../owl/axioms.ts"
 import { Refusal } from "../Refusal.ts"
 import { outdated } from "../store/formerEntities.ts"
+import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditOp } from "./EditRule.ts"
 
@@ -10,9 +12,13 @@ const mostShown = 200
 
 /**
  * Says in place of a refusal who has changed the annotation that an edit replaces, and what it says `now`: another try
- * can replace that. Gives the same error when it is about something else, or when nobody knows.
+ * can replace that. Without an IRI it is said about the ontology. Gives the same error when it is about something else, or when nobody knows.
  */
-export function whoChanged(open: OpenOntology, { type, iri, ...op }: EditOp, error: unknown): unknown {
+export function whoChanged(
+  open: OpenOntology,
+  { type, iri, ...op }: Pick<EditOp, "type" | "iri" | "property" | "value" | "oldValue">,
+  error: unknown,
+): unknown {
   if (!(error instanceof Refusal && error.extra.outdated) || !/^(update|delete)Annotation$/.test(type))
     return error
   const property = open.names.expand(op.property)
@@ -22,7 +28,8 @@ export function whoChanged(open: OpenOntology, { type, iri, ...op }: EditOp, err
     const edits = set.parts
       .flatMap(({ operations }) => operations)
       .map(
-        ({ operationType, operationData }) => ({ ...operationData, type: operationType }) as Partial<EditOp>,
+        ({ operationType, operationData }) =>
+          ({ iri: "", ...operationData, type: operationType.replace("Ontology", "") }) as Partial<EditOp>,
       )
       .filter(edit => edit.iri === iri && open.names.expand(edit.property ?? "") === property)
     const change = edits.find(
@@ -36,7 +43,10 @@ export function whoChanged(open: OpenOntology, { type, iri, ...op }: EditOp, err
     text = successor?.value
     by = set.user.name
   }
-  const stated = open.ontology.find("AnnotationAssertion", "subject", iri)
+  const stated: readonly Annotation[] =
+    iri === ""
+      ? OntologyHeader.of(open).statements("OntologyAnnotation")
+      : open.ontology.find("AnnotationAssertion", "subject", iri)
   const now = property && typeof text === "string" ? chooseAnnotation(stated, property, text) : undefined
   if (by === undefined || (text !== undefined && !now)) return error
   if (!now)

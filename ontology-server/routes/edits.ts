@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from "node:crypto"
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { Edited } from "../../protocol/routes/answers.ts"
+import { textAfterRenames } from "../edits/afterRenames.ts"
 import { applyOps } from "../edits/applyOps.ts"
 import { type EditOp, readOp } from "../edits/EditRule.ts"
 import { newIri, readClass } from "../edits/naming.ts"
@@ -86,7 +87,7 @@ export function editRoutes(router: Router, services: Services): void {
     async ({ params, body }) => {
       const open = await whenOpen(services, params.pid)
       try {
-        const expression = readClassExpression(open, body.text("expression"))
+        const expression = readClassExpression(open, textAfterRenames(open, body.text("expression")))
         const isAnonymous = typeof expression !== "string"
         return {
           success: true,

@@ -77,7 +77,8 @@ test("changes and deletes exactly the annotation that was meant", async () => {
   expect((await ask("PUT", at("/annotations"), change)).status).toBe(200)
   await ask("DELETE", at(`/annotations?propertyIri=${encodeURIComponent(label)}&value=Pizza&datatype=en`))
   expect(await list("/annotations")).toMatchObject([{ value: "Pizzas" }, { value: "Round" }])
-  expect((await ask("PUT", at("/annotations"), change)).status).toBe(409)
+  const again = { status: 409, body: { now: { literal: { value: "Pizzas" } } } }
+  expect(await ask("PUT", at("/annotations"), change)).toMatchObject(again)
   expect((await ask("POST", at("/annotations"), { propertyIri: "no property", value: "x" })).status).toBe(400)
   const relation = { propertyIri: "http://x.org/pizza#has", value: "x" }
   expect((await ask("POST", at("/annotations"), relation)).body.error).toBe("“has” is an object property.")

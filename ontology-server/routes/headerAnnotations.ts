@@ -1,4 +1,5 @@
 import { refuseOtherKind } from "../edits/naming.ts"
+import { whoChanged } from "../edits/whoChanged.ts"
 import { annotationRecord, annotationText } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
 import { asExpected, readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
@@ -8,6 +9,7 @@ import type { AxiomOf, Iri } from "../owl/axioms.ts"
 import { xsd } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
+import { outdated } from "../store/formerEntities.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { commitHeader } from "./commitHeader.ts"
@@ -50,7 +52,14 @@ export function headerAnnotationRoutes(router: Router, services: Services): void
       : (findAnnotation(open, oldProperty, oldValue, readTags(open, sentValue(body, "newValue"))) ??
         // The tags that were sent may be new ones.
         findAnnotation(open, oldProperty, oldValue))
-    if (!old) throw new Refusal("conflict", "This annotation was changed or removed meanwhile.")
+    if (!old) {
+      const refusal = new Refusal("conflict", "This annotation was changed or removed meanwhile.", outdated)
+      throw whoChanged(
+        open,
+        { type: "updateAnnotation", iri: "", property: oldProperty, value: "", oldValue },
+        refusal,
+      )
+    }
     const sent = sentValue(body, "newValue")
     const { language, datatype } = readTags(open, sent)
     const { value: former } = old

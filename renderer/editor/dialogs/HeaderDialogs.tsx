@@ -45,7 +45,7 @@ export const ontologyAnnotation: ScreenDialog<{ readonly edited?: HeaderAnnotati
         initialProperty={edited?.propertyIri}
         initialValue={edited?.value}
         initialLang={language}
-        initialDatatype={shortDatatypeName(datatype)}
+        initialDatatype={edited && shortDatatypeName(datatype)}
         onAdd={(property, value, datatype, language) =>
           edited
             ? update(edited, property, value, datatype, language)

@@ -1,7 +1,6 @@
 import type { AnnotationLiteral } from "../../../../protocol/entities.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
-import { readField } from "../../../core/readField.ts"
 import type { AnnotationChange } from "../../../editing/combinedEdits.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { isTextLiteral } from "../../../entities/annotationRows.ts"
@@ -13,6 +12,7 @@ import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn } from "../trees/actedOn.ts"
+import { replaceAnnotation } from "./replaceAnnotation.ts"
 
 /** The entity whose annotations a dialog edits, whatever is selected meanwhile. */
 export interface AnnotatedEntity {
@@ -49,9 +49,6 @@ interface AnnotationGroup {
 
 export const annotationGroup: ScreenGroup<AnnotationGroup> = {
   operations: (_set, get) => {
-    /** By what a dialog was asked; without a literal the annotation is gone. */
-    const madeByOthers = new WeakMap<object, { readonly literal?: AnnotationLiteral }>()
-
     function selectedEntity(): AnnotatedEntity | null {
       const { currentProjectId, activeEditorTab, selectedInstance } = get()
       // There the class is selected too, but its individual is described.
@@ -76,23 +73,6 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
       const concerns = (property: string) =>
         edit.added?.property === property || edit.removed?.property === property
       if (concerns(RDFS_LABEL)) void refreshLabel(entity)
-    }
-
-    /** Changes what a dialog was opened for. When others did so meanwhile, its next try replaces what they made of it. */
-    async function replace(
-      dialog: object,
-      entity: AnnotatedEntity,
-      { removed, added }: AnnotationChange,
-      failure: string,
-    ): Promise<void> {
-      const now = madeByOthers.get(dialog)
-      try {
-        await change(entity, { removed: now ? now.literal : removed, added }, failure)
-      } catch (error) {
-        const found = readField(readField(readField(error, "cause"), "data"), "now")
-        if (found) madeByOthers.set(dialog, found)
-        throw error
-      }
     }
 
     /** Of several labels the server chooses the one by which trees name the entity. */
@@ -133,7 +113,9 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
           language.trim() === (removed.language ?? "") &&
           (isText ?? isTextLiteral(removed)) === isTextLiteral(removed)
         const added = { ...(keepsTags ? removed : tags(datatype, language, isText)), property, value }
-        await replace(target, entity, { removed, added }, "Failed to update annotation.")
+        await replaceAnnotation(target, removed, latest =>
+          change(entity, { removed: latest, added }, "Failed to update annotation."),
+        )
         notifyUser("Annotation updated successfully!")
       },
 
@@ -167,7 +149,9 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
         if (!target) return
         const note = property === RDFS_COMMENT ? firstComment(target) : undefined
         const added = { ...note, property, value }
-        await replace(target, { id: target.id, kind }, { removed: note, added }, "Could not save note.")
+        await replaceAnnotation(target, note, latest =>
+          change({ id: target.id, kind }, { removed: latest, added }, "Could not save note."),
+        )
       },
     }
   },

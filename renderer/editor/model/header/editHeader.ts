@@ -25,7 +25,7 @@ export async function editHeader<Answer>(
     return await send({ params: { pid }, edit: headerEdit })
   } catch (error) {
     console.error("[Dashboard]", failure, error)
-    throw new Error(apiErrorText(error, failure))
+    throw new Error(apiErrorText(error, failure), { cause: error })
   } finally {
     await model().refreshMetadataSilently()
   }

@@ -5,6 +5,7 @@ import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { stateGeneralAxiom } from "../../../editing/generalAxioms.ts"
 import { literalTags } from "../../../editing/headerLists.ts"
+import { replaceAnnotation } from "../edits/replaceAnnotation.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { GeneralClassAxiom } from "../types.ts"
 import { editHeader, type HeaderRequest, tellOutcome } from "./editHeader.ts"
@@ -59,16 +60,25 @@ export const headerEditGroup: ScreenGroup<HeaderEditGroup> = {
     },
 
     async handleUpdateOntologyAnnotation(edited, propertyIri, value, datatype, language) {
-      const body = {
-        propertyIri,
-        originalPropertyIri: edited.propertyIri,
-        oldValue: edited.value,
-        oldDatatype: edited.datatype ?? "xsd:string",
-        newValue: value,
-        ...literalTags(language.trim() || datatype),
-      }
-      await editHeader(get, "Could not update ontology annotation.", request =>
-        apiClient.request("PUT /api/ontology/metadata/{pid}/annotations", { ...request, body }),
+      const failure = "Could not update ontology annotation."
+      const tags = literalTags(language.trim() || datatype)
+      await replaceAnnotation(edited, { ...edited, property: edited.propertyIri }, latest =>
+        editHeader(get, failure, request => {
+          if (!latest)
+            return apiClient.request("POST /api/ontology/metadata/{pid}/annotations", {
+              ...request,
+              body: { propertyIri, value, ...tags },
+            })
+          const old = {
+            originalPropertyIri: latest.property,
+            oldValue: latest.value,
+            oldDatatype: latest.language ?? latest.datatype ?? "xsd:string",
+          }
+          return apiClient.request("PUT /api/ontology/metadata/{pid}/annotations", {
+            ...request,
+            body: { propertyIri, newValue: value, ...old, ...tags },
+          })
+        }),
       )
       notificationService.success("Annotation Updated", "Ontology annotation updated successfully.")
     },
