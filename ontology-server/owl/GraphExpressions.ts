@@ -280,8 +280,10 @@ export class GraphExpressions {
         ? undefined
         : table.node(kindOf(`${isData ? "Data" : "Object"}${name}`), property, node)
     }
+    /** On a line of its own a value has blanks around it. */
+    const textOf = (value: Term) => (this.#index.isLiteral(value) ? table.textAt(value).trim() : "")
     const cardinality = (name: "Min" | "Max" | "Exact", number: Term, mustBeQualified: boolean) => {
-      const count = this.#index.isLiteral(number) ? table.textAt(number) : ""
+      const count = textOf(number)
       const isData = onRange !== undefined || (usedForData && onClass === undefined)
       const filler = isData ? this.range(onRange ?? words.Literal) : this.class(onClass ?? words.Thing)
       if (!/^\+?\d{1,15}$/.test(count) || filler === undefined || mustBeQualified !== isQualified)
@@ -301,9 +303,7 @@ export class GraphExpressions {
             ? table.node(kindOf("DataHasValue"), property, object)
             : table.node(kindOf("ObjectHasValue"), property, this.#index.individual(object)!)
         case words.hasSelf:
-          return this.#index.isLiteral(object) && table.textAt(object) === "true"
-            ? table.node(kindOf("ObjectHasSelf"), property)
-            : undefined
+          return textOf(object) === "true" ? table.node(kindOf("ObjectHasSelf"), property) : undefined
         case words.minCardinality:
           return cardinality("Min", object, false)
         case words.maxCardinality:

@@ -1,6 +1,6 @@
 import type { AxiomTable } from "./AxiomTable.ts"
 import type { Iri } from "./axioms.ts"
-import { withoutBlanks } from "./resolveIri.ts"
+import { resolveIri, resolveNamespace } from "./resolveIri.ts"
 import { quoted } from "./SyntaxFault.ts"
 import { citationNamespaces, namespaces } from "./vocabulary.ts"
 import type { XmlAttribute, XmlReader } from "./XmlReader.ts"
@@ -23,15 +23,17 @@ export class XmlNames {
     this.#reader = reader
   }
 
-  /** For each element as it opens; `leave` as it closes. */
-  enter(attributes: readonly XmlAttribute[]): void {
+  /** For each element as it opens, with the base that holds around it; `leave` as it closes. */
+  enter(attributes: readonly XmlAttribute[], outerBase: Iri): void {
     const outer = this.#scopes.at(-1)!
     let scope: Map<string, string> | undefined
     for (const attribute of attributes) {
       const { name } = attribute
       if (!name.startsWith("xmlns")) continue
       scope ??= new Map(outer)
-      const namespace = withoutBlanks(this.#reader.textOf(attribute))
+      const ownBase = attributes.find(each => each.name === "xml:base")
+      const base = ownBase ? resolveIri(this.#reader.textOf(ownBase), outerBase) : outerBase
+      const namespace = resolveNamespace(this.#reader.textOf(attribute), base)
       if (name === "xmlns") scope.set("", namespace)
       else if (name[5] === ":") scope.set(name.slice(6), namespace)
     }

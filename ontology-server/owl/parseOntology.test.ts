@@ -1,9 +1,10 @@
 import { expect, test } from "vitest"
 import { growth } from "../testGrowth.ts"
-import type { Axiom } from "./axioms.ts"
+import { type Axiom, isOwlAxiom } from "./axioms.ts"
 import { parseOntology } from "./parseOntology.ts"
 import { readOntology } from "./readOntology.ts"
 import { rdfs } from "./vocabulary.ts"
+import { functionalWriter } from "./writeFunctional.ts"
 
 const prefixes = "@prefix : <http://x.org/#> .\n@prefix owl: <http://www.w3.org/2002/07/owl#> .\n"
 const rdfXml = (content: string, doctype = "", attributes = 'xml:base="http://x.org/"') =>
@@ -314,6 +315,39 @@ test.each([
       `${short(property)}(${short(subject)} ${typeof value === "string" ? short(value) : `"${value.value}"${tag}${type}`})`,
     ]
   })
+  expect(said).toEqual(expected)
+})
+
+/** A restriction as older programs lay it out. */
+const oneOnALine = rdfXml(
+  `<owl:Class rdf:about="#A"><rdfs:subClassOf><owl:Restriction><owl:onProperty rdf:resource="#p"/><owl:minCardinality>
+     2
+   </owl:minCardinality></owl:Restriction></rdfs:subClassOf></owl:Class><owl:ObjectProperty rdf:about="#p"/>`,
+)
+
+test.each<[what: string, text: string, expected: string[]]>([
+  [
+    "a prefix that is a whole name",
+    'Prefix: id: <http://x.org/#id>\nPrefix: : <http://x.org/#>\nOntology:\n Annotations: id: "X"\nAnnotationProperty: id:\nClass: A\n Annotations: id: "Y"\n SubClassOf: p max 2 id:',
+    [
+      'Annotation(:id "X")',
+      'AnnotationAssertion(:id :A "Y")',
+      "SubClassOf(:A ObjectMaxCardinality(2 :p :id))",
+    ],
+  ],
+  ["a number on a line of its own", oneOnALine, ["SubClassOf(:A ObjectMinCardinality(2 :p))"]],
+  [
+    "a namespace in relation to the base",
+    rdfXml('<o:A rdf:about="#a" xml:base="b/o"/>', "", 'xmlns:o="o#" xml:base="http://x.org/b/"'),
+    ["ClassAssertion(<http://x.org/b/o#A> <http://x.org/b/b/o#a>)"],
+  ],
+])("%s counts", (_, text, expected) => {
+  const { axiom, annotation } = functionalWriter({
+    shorten: iri => (iri.startsWith(x("")) ? iri.replace(x(""), ":") : undefined),
+  })
+  const said = statementsOf(text).map(each =>
+    each.type === "OntologyAnnotation" ? annotation(each) : isOwlAxiom(each) ? axiom(each) : each.type,
+  )
   expect(said).toEqual(expected)
 })
 

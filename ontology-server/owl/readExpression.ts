@@ -277,7 +277,8 @@ export class ExpressionReader {
     this.#onWords?.(start, ["and", "or"])
     if (kind === "end") return this.#onWords !== undefined
     // In a file the next section may follow, as "SubClassOf:".
-    if (kind === "word") return !["and", "or", "that"].includes(value.toLowerCase()) && !value.endsWith(":")
+    if (kind === "word" && value.endsWith(":")) return this.#match(["Class", "Datatype"]) !== undefined
+    if (kind === "word") return !["and", "or", "that"].includes(value.toLowerCase())
     return kind === "iri" || value === "(" || value === "{"
   }
 

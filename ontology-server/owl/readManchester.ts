@@ -309,12 +309,12 @@ export function readManchester(text: string, address = "", ontology = new Ontolo
     return isName ? readIri() : expressions.readLiteral()
   }
 
-  /** Also "_:x". */
+  /** Also "_:x", and a prefix alone: its namespace may be a whole name. */
   function readIri(): Iri {
     if (tokens.kind === "iri") return tokens.take("iri", "a name")
     const word = tokens.kind === "word" ? tokens.value : ""
-    if (word === "" || word.endsWith(":")) throw tokens.unexpected("a name")
-    const iri = word.startsWith("_:") ? word : names.expand(word)
+    const iri = word === "" || word.startsWith("_:") ? word : names.expand(word)
+    if (word === "" || (iri === undefined && word.endsWith(":"))) throw tokens.unexpected("a name")
     if (iri === undefined) throw tokens.fault(`The prefix of ${quoted(word)} is not declared`)
     tokens.advance()
     return iri

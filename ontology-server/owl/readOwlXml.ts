@@ -53,7 +53,7 @@ function owlXmlHandler(ontology: Ontology, reader: XmlReader, address: string): 
 
   return {
     open(name, attributes) {
-      names.enter(attributes)
+      names.enter(attributes, base || address)
       const iri = names.iriOf(name)
       const element: Element = {
         name: iri.startsWith(namespaces.owl) ? iri.slice(namespaces.owl.length) : name,

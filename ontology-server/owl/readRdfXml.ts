@@ -81,7 +81,7 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader, addr
   return {
     open(name, attributes) {
       graph.place = reader.tagStart
-      names.enter(attributes)
+      names.enter(attributes, depth === 0 ? address : frames[depth]!.base)
       if (depth === 0) openDocument(attributes)
       const parent = frames[depth]!
       if (parent.holds === "markup") {

@@ -32,6 +32,11 @@ export function resolveIri(written: string, ownBase: Iri): Iri {
   return `${start}${withoutDots(ownPath.startsWith("/") ? ownPath : folder + ownPath)}${ownQuery ?? ""}${fragment}`
 }
 
+/** What a declaration of XML means: nobody wants names that begin like "wine.owl#". */
+export function resolveNamespace(written: string, base: Iri): string {
+  return written.trim() === "" ? "" : resolveIri(written, base)
+}
+
 /**
  * The same in OWL/XML, where programs leave out the `xml:base` with which an IRI begins: "One" in "http://x.org/a#" is
  * "http://x.org/a#One", and "/One" in "http://x.org/a" is "http://x.org/a/One".

@@ -1,11 +1,15 @@
 import type { Iri } from "../owl/axioms.ts"
 import { IntList } from "../owl/IntList.ts"
 
-const [HASH, SLASH, COLON, SEMICOLON, LESS, BACKSLASH] = [35, 47, 58, 59, 60, 92] as const
+const [QUOTE, HASH, APOSTROPHE, SLASH, COLON, SEMICOLON, LESS, BACKSLASH] = [
+  34, 35, 39, 47, 58, 59, 60, 92,
+] as const
 /** What stands before a name depends on how it is written. */
 const variable: ReadonlySet<number | undefined> = new Set([
   undefined,
+  QUOTE,
   HASH,
+  APOSTROPHE,
   SLASH,
   COLON,
   SEMICOLON,

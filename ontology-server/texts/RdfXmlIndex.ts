@@ -1,5 +1,5 @@
 import type { Iri } from "../owl/axioms.ts"
-import { resolveIri } from "../owl/resolveIri.ts"
+import { resolveIri, resolveNamespace } from "../owl/resolveIri.ts"
 import { namespaces } from "../owl/vocabulary.ts"
 import type { Steps } from "../timeSlices.ts"
 import type { TextRange } from "./comments.ts"
@@ -49,7 +49,7 @@ export class RdfXmlIndex {
     this.declared = new Map(
       [...declarations].map(([, prefix = "", one, other]) => [
         prefix,
-        this.entities.resolve(one ?? other ?? ""),
+        resolveNamespace(this.entities.resolve(one ?? other ?? ""), this.base),
       ]),
     )
   }

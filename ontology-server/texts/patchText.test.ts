@@ -770,6 +770,13 @@ test("RDF/XML: a value that stood in an attribute is edited", () => {
   )
 })
 
+test("RDF/XML: what is said of a name of one letter is found", () => {
+  const text = rdfXml.replace('rdf:ID="Food"/>', 'rdf:ID="F"><rdfs:label>F</rdfs:label></owl:Class>')
+  expect(patched(text, "rdfxml", () => ({ removed: [label("F", "F")] }))).toBe(
+    text.replace("<rdfs:label>F</rdfs:label>", ""),
+  )
+})
+
 test("Turtle: what is deleted goes from nodes in brackets, and nothing else in them or beside them", () => {
   const port = `[ a x2:In , x2:Out ; x2:scale [ x2:of 1 ; rdfs:label """one""" ] ,
     [ rdfs:label 'two' ; x2:of "2" ; x2:in [ a x2:Bread ] ] ]`
