@@ -47,7 +47,15 @@ test.each([
   [term, "is_obsolete: true", 'AnnotationAssertion(deprecated GO_1 "true"^^boolean)'],
   [term, "replaced_by: GO:2", "AnnotationAssertion(IAO_0100001 GO_1 GO_2)"],
   [term, 'is_a: GO:2 {is_inferred="true"}', 'SubClassOf(Annotation(is_inferred "true") GO_1 GO_2)'],
+  [term, 'is_a: GO:2 {IAO:0000116="why"}', 'SubClassOf(Annotation(IAO_0000116 "why") GO_1 GO_2)'],
+  [
+    term,
+    'is_a: GO:2 {http://purl.org/dc/terms/source="me"}',
+    'SubClassOf(Annotation(source "me") GO_1 GO_2)',
+  ],
   [term, "is_a: http://x.org/a#B", "SubClassOf(GO_1 B)"],
+  [term, "is_a: X:a#b/c", "SubClassOf(GO_1 X_a%23b%2Fc)"],
+  [term, "is_a: a#b", "SubClassOf(GO_1 a%23b)"],
   [term, "is_a: X:a_b", "SubClassOf(GO_1 a_b)"],
   [
     term,
@@ -107,6 +115,11 @@ test.each([
   ["ontology: a\nontology: b", 'Annotation(ontology "b")'],
   ["namespace-id-rule: * X:$sequence(7,1,9)$", 'Annotation(namespace-id-rule "* X:$sequence(7,1,9)$")'],
   [
+    "namespace-id-rule: a\nnamespace-id-rule: b\ndefault-namespace: FlyBase miscellaneous CV ! all\n\n[Term]\nid: GO:1",
+    'AnnotationAssertion(hasOBONamespace GO_1 "FlyBase miscellaneous CV")',
+  ],
+  ["[Term]\nid: GO:1\nalt_id: <free> text", 'AnnotationAssertion(hasAlternativeId GO_1 "<free> text")'],
+  [
     'idspace: X http://x.org/ "what for" {source="me"}',
     'Annotation(Annotation(label "what for") Annotation(source "me") idspace "X")',
   ],
@@ -126,7 +139,7 @@ test.each([
 ])("%s means %s, and comes back", (text, expected) => {
   const { ontology } = parseOntology(`format-version: 1.4\n${text}\n`)
   const said = ontologyText(ontology, "obo")
-  expect(said).not.toContain("owl-axioms")
+  expect(said).not.toMatch(/owl-axioms|#namespace-id-rule/)
   const { added, removed } = differenceOf(ontology, parseOntology(said).ontology)
   expect([added, removed]).toEqual([[], []])
   const axioms = [...ontology.axioms()].filter(({ type }) => type !== "Prefix")

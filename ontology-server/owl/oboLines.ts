@@ -1,5 +1,6 @@
 import type { Annotation, AxiomOf, ClassExpression, EntityKind, Iri, Literal, OwlAxiom } from "./axioms.ts"
 import { compare } from "./entityBlocks.ts"
+import { isId } from "./OboNames.ts"
 import {
   oboCharacteristics,
   oboTags,
@@ -11,7 +12,6 @@ import {
   xrefProperty,
 } from "./oboTags.ts"
 import { escaped, plain, quotedText } from "./oboText.ts"
-import { withoutBlanks } from "./resolveIri.ts"
 import { oboInOwl, rdfs, xsd } from "./vocabulary.ts"
 
 export interface OboLine {
@@ -251,6 +251,18 @@ export function oboLineWriter(
     }
   }
 
+  /** Of a vocabulary of its own, a property has its whole id there. */
+  function qualifierName(property: Iri): string | undefined {
+    if (property === xrefProperty) return "xref"
+    const tag = tagByProperty.get(property)
+    if (tag !== undefined) return tag
+    const name = property.startsWith(oboInOwl("")) ? property.slice(oboInOwl("").length) : ""
+    if (/^[\w-]+$/.test(name) && name !== "xref" && !oboTags.has(name) && !restrictions.test(name))
+      return name
+    const id = idOf(property)
+    return id?.includes(":") && !id.includes("=") ? id : undefined
+  }
+
   /** " {source="somebody"}"; undefined when an annotation does not fit in. */
   function qualifiersOf(annotations: Annotations = [], more: Qualifiers = []): string | undefined {
     if (annotations.length === 0 && more.length === 0) return ""
@@ -263,20 +275,6 @@ export function oboLineWriter(
     const written = (each: Qualifiers) => each.map(([name, value]) => `${name}=${quotedText(value)}`)
     return ` {${[...written(more), ...written(own).sort(compareText)].join(", ")}}`
   }
-}
-
-/** Whatever stands there names a term: readers refuse all that no IRI can hold. */
-function isId(text: string): boolean {
-  return /^[^:]/.test(text) && withoutBlanks(text) === text
-}
-
-function qualifierName(property: Iri): string | undefined {
-  if (property === xrefProperty) return "xref"
-  const tag = tagByProperty.get(property)
-  if (tag !== undefined) return tag
-  const name = property.startsWith(oboInOwl("")) ? property.slice(oboInOwl("").length) : ""
-  const isFree = /^[\w-]+$/.test(name) && name !== "xref" && !oboTags.has(name) && !restrictions.test(name)
-  return isFree ? name : undefined
 }
 
 /** The class that a statement about a part of it names, and the relation by which that part is told. */

@@ -2,7 +2,7 @@ import { kindOf, nodeKinds } from "./AxiomTable.ts"
 import type { Iri } from "./axioms.ts"
 import { languageTag } from "./languageTag.ts"
 import { mergedTerm } from "./mergedTerm.ts"
-import { OboNames } from "./OboNames.ts"
+import { isId, OboNames } from "./OboNames.ts"
 import { Ontology } from "./Ontology.ts"
 import {
   headerTags,
@@ -77,7 +77,8 @@ export function readObo(text: string): Ontology {
     if (hasScheme(namespace)) prefixes.set(prefix === ":" ? "" : prefix, namespace)
   prefixes.addTo(ontology)
   const ontologyIri = readOntologyIri()
-  const defaultNamespace = headerValue("default-namespace")
+  const [usualNamespace] = /^default-namespace:.*/m.exec(header) ?? []
+  const defaultNamespace = usualNamespace && readClause(usualNamespace.trim()).value
   const view = headerValue("logical-definition-view-relation")
   const headerTagsMet = new Set<string>()
   const names = new OboNames(ontologyIri, prefixes)
@@ -133,7 +134,7 @@ export function readObo(text: string): Ontology {
     let name = known.get(id)
     if (name === undefined) {
       const iri = names.iriOf(unescaped(id))
-      if (/^:?$/.test(id) || withoutBlanks(iri) !== iri) throw fault(`${quoted(id)} is no id`)
+      if (!isId(unescaped(id)) || withoutBlanks(iri) !== iri) throw fault(`${quoted(id)} is no id`)
       name = table.name(iri)
       known.set(id, name)
     }
@@ -414,7 +415,8 @@ export function readObo(text: string): Ontology {
       const known = oboTags.get(tag)
       const property = known?.property ?? oboInOwl(tag)
       if (tag === "namespace") frame.hasNamespace = true
-      if (tag === "alt_id" && frame.kind === "Class") mergedTerms.push({ id: value, into: subject })
+      if (tag === "alt_id" && frame.kind === "Class" && isId(unescaped(value)))
+        mergedTerms.push({ id: value, into: subject })
       if (known?.value === "quoted") {
         const [content, sources] = readQuoted(value)
         annotate(subject, property, literal(content, clause), [...annotations, ...sourcesOf(sources)])
@@ -471,6 +473,7 @@ export function readObo(text: string): Ontology {
     return qualifiers
       .filter(([name]) => name !== "xml:lang" && !restrictions.test(name))
       .map(([name, value]) => {
+        if (name.includes(":")) return annotation(table.nameAt(nameOf(name)), table.literal(value))
         const property = name === "xref" ? xrefProperty : (oboTags.get(name)?.property ?? oboInOwl(name))
         return annotation(property, table.literal(value))
       })

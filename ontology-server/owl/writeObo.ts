@@ -43,6 +43,9 @@ const headerOrder = (
   "treat-xrefs-as-has-subclass remark import ontology namespace-id-rule logical-definition-view-relation property_value"
 ).split(" ")
 
+/** A header may have several of these. */
+const severalTimes = /^(?:remark|namespace-id-rule|treat-xrefs-as-.*)$/
+
 const frames: readonly (readonly [title: string, kinds: readonly EntityKind[]])[] = [
   ["Term", ["Class"]],
   ["Typedef", ["ObjectProperty", "AnnotationProperty"]],
@@ -264,7 +267,7 @@ export function writeObo(ontology: Ontology, body: TextBuilder): string {
       const { property, value, annotations } = annotation
       const tag = [...headerTags].find(([, known]) => known === property)?.[0]
       const isVersion = tag === "data-version" && ontologyIri !== undefined
-      const isFree = tag === "remark" || (!isVersion && !lines.some(line => line.tag === tag))
+      const isFree = severalTimes.test(tag ?? "") || (!isVersion && !lines.some(line => line.tag === tag))
       const isOwn = tag === "format-version" && isText(value) && value.value === ownVersion
       const line =
         tag !== undefined && isFree && !isOwn && !annotations && isText(value) && isLine(value.value)
