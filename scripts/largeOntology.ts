@@ -142,6 +142,43 @@ TransitiveObjectProperty(:partOf) SubObjectPropertyOf(ObjectPropertyChain(:site 
 }
 
 /**
+ * Relations as biologists use them: 400 properties and few classes, 130 ways in which links add up, and some rules in SWRL, which no
+ * reasoner here takes in.
+ */
+export function* relationOntology(): Generator<string> {
+  const random = randomNumbers(20_260_606)
+  const pick = (count: number) => Math.floor(random() * count)
+  const [properties, classes] = [400, 58]
+  const later = (than: number) => `:r${than + 1 + pick(properties - than - 1)}`
+  yield `Prefix(:=<http://example.org/relations#>)
+Ontology(<http://example.org/relations>
+EquivalentClasses(:C40 ObjectUnionOf(:C41 :C42))
+`
+  for (let index = 1; index < classes; index++) {
+    yield `SubClassOf(:C${index} :C${pick(index)})\n`
+    if (index % 5 === 0)
+      yield `SubClassOf(:C${index} ObjectSomeValuesFrom(:r${pick(properties)} :C${pick(classes)}))\n`
+  }
+  for (let index = 1; index < properties; index++) {
+    yield `SubObjectPropertyOf(:r${index} :r${pick(index / 2)})\n`
+    if (index % 9 === 0) yield `TransitiveObjectProperty(:r${index})\n`
+    if (index % 3 === 0) yield `InverseObjectProperties(:r${index} :inverse${index})\n`
+    if (index % 4 === 0) yield `ObjectPropertyDomain(:r${index} :C${pick(classes)})\n`
+    if (index % 4 === 1) yield `ObjectPropertyRange(:r${index} :C${pick(classes)})\n`
+  }
+  for (let index = 0; index < 130; index++) {
+    const sum = 1 + pick(properties - 2)
+    // Links add up to what stands before them, so that nothing runs in circles.
+    const links = [`:r${sum} ${later(sum)}`, `${later(sum)} :r${sum}`, `${later(sum)} ${later(sum)}`]
+    yield `SubObjectPropertyOf(ObjectPropertyChain(${links[index % 3]}) :r${sum})\n`
+  }
+  const [x, y] = ["Variable(<urn:x>)", "Variable(<urn:y>)"]
+  for (let index = 0; index < 9; index++)
+    yield `DLSafeRule(Body(ObjectPropertyAtom(:r${index} ${x} ${y})) Head(ObjectPropertyAtom(:r${index + 9} ${y} ${x})))\n`
+  yield ")\n"
+}
+
+/**
  * 400 people of a village with parents, brothers and sisters. Everybody is a man or a woman, but of a third nobody says which, and
  * some classes go by the number of children.
  */

@@ -12,7 +12,13 @@ import { Konclude } from "../../ontology-server/reasoning/konclude/Konclude.ts"
 import { OwnEngine } from "../../ontology-server/reasoning/OwnEngine.ts"
 import { ReasonedOntology, type SharedMind } from "../../ontology-server/reasoning/ReasonedOntology.ts"
 import type { Measurement } from "../bench.ts"
-import { diseaseOntology, largeOntologyFile, processOntology, villageOntology } from "../largeOntology.ts"
+import {
+  diseaseOntology,
+  largeOntologyFile,
+  processOntology,
+  relationOntology,
+  villageOntology,
+} from "../largeOntology.ts"
 
 /** How long conclusions take, parsing aside, beside Konclude where that is installed. */
 export async function measure(): Promise<Measurement[]> {
@@ -23,6 +29,10 @@ export async function measure(): Promise<Measurement[]> {
     )),
     ...(await measureOne("45,000 processes", parseOntology([...processOntology()].join("")).ontology)),
     await measureGrowth(50_000, 200_000),
+    ...(await measureComplete(
+      "relations, with chains and rules",
+      parseOntology([...relationOntology()].join("")).ontology,
+    )),
     ...(await measureComplete("a village", parseOntology([...villageOntology()].join("")).ontology)),
   ]
 }
@@ -63,7 +73,7 @@ async function measureComplete(name: string, ontology: Ontology): Promise<Measur
     const reasoned = new ReasonedOntology({ ontology, imports: [], missingImports: [] }, tools, mind)
     return async () => {
       const { shortfalls } = await reasoned.reason("HERMIT", new AbortController().signal)
-      isComplete &&= shortfalls.length === 0
+      isComplete &&= shortfalls.every(({ reason }) => reason === "ignored")
       mind.engine?.close()
     }
   })

@@ -118,11 +118,18 @@ export class Properties {
 
   /** How links can add up to one of this property. */
   paths(property: number): Paths {
-    let paths = this.#paths.get(property)
-    if (!paths) {
-      paths = pathsOf(property, this)
-      this.#paths.set(property, paths)
-    }
+    return this.#pathsWithin(property, [])
+  }
+
+  /** The same while those of some others are being worked out: where these come in again, there is a circle. */
+  #pathsWithin(property: number, within: readonly number[]): Paths {
+    const known = this.#paths.get(property)
+    // What is known of a circle depends on where it was entered.
+    if (known && (within.length === 0 || !known.isCircular)) return known
+    const inner = [...within, property]
+    const isOpen = (link: number) => inner.some(each => this.isBelow(each, link) && this.isBelow(link, each))
+    const paths = pathsOf(property, this, link => (isOpen(link) ? undefined : this.#pathsWithin(link, inner)))
+    if (within.length === 0 || !paths.isCircular) this.#paths.set(property, paths)
     return paths
   }
 }

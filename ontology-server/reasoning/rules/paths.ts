@@ -21,72 +21,77 @@ export interface Paths {
 const START = 0
 const END = 1
 
-/** Works out the ways from the property's chains and those of everything below it. */
-export function pathsOf(property: number, properties: Properties): Paths {
-  const steps: Step[] = []
+/**
+ * Works out the ways from the property's chains and those of everything below it. `waysOf` gives those of the links in them; nothing for a
+ * property whose ways are being worked out.
+ */
+export function pathsOf(
+  wanted: number,
+  properties: Properties,
+  waysOf: (property: number) => Paths | undefined,
+): Paths {
+  const steps: Step[] = [{ from: START, property: wanted, to: END }]
+  const chains = properties.chains.filter(({ property }) => properties.isBelow(property, wanted))
+  if (chains.length === 0) return { steps, ends: new Set([END]), isCircular: false }
   /** Places that are the same as others as soon as one has come there. */
   const jumps: (readonly [from: number, to: number])[] = []
-  let places = 2
+  let places = 4
   let isCircular = false
+  const [start, end] = [2, 3]
+  jumps.push([START, start], [end, END])
+  steps[0] = { from: start, property: wanted, to: end }
 
   const isSame = (one: number, other: number) =>
     properties.isBelow(one, other) && properties.isBelow(other, one)
   const isStrictlyBelow = (one: number, other: number) =>
     properties.isBelow(one, other) && !properties.isBelow(other, one)
 
-  const connect = (from: number, wanted: number, to: number, within: readonly number[]): void => {
-    const chains = properties.chains.filter(({ property }) => properties.isBelow(property, wanted))
-    if (chains.length === 0) {
-      steps.push({ from, property: wanted, to })
-      return
-    }
-    if (within.some(each => isSame(each, wanted))) {
-      isCircular = true
-      steps.push({ from, property: wanted, to })
-      return
-    }
-    const inner = [...within, wanted]
-    const start = places++
-    const end = places++
-    jumps.push([from, start], [end, to])
-    steps.push({ from: start, property: wanted, to: end })
-    const follow = (links: readonly number[], first: number, last: number) => {
-      let place = first
-      for (const [index, link] of links.entries()) {
-        const next = index === links.length - 1 ? last : places++
-        connect(place, link, next, inner)
-        place = next
+  const connect = (from: number, link: number, to: number): void => {
+    const ways = waysOf(link)
+    if (!ways || ways.isCircular) isCircular = true
+    if (!ways) steps.push({ from, property: link, to })
+    else {
+      const first = places
+      const placeOf = (place: number) => (place === START ? from : first + place)
+      for (const step of ways.steps) {
+        steps.push({ from: placeOf(step.from), property: step.property, to: placeOf(step.to) })
+        places = Math.max(places, placeOf(step.to) + 1)
       }
+      for (const last of ways.ends) jumps.push([placeOf(last), to])
     }
-    const isTransitive = chains.some(
-      ({ links, property }) =>
-        isSame(property, wanted) && links.length === 2 && links.every(link => isSame(link, wanted)),
-    )
-    const lower: number[] = []
-    for (const { links, property } of chains) {
-      // What is below a transitive property adds up to it anyway.
-      if (isTransitive && links.every(link => properties.isBelow(link, wanted))) continue
-      if (isStrictlyBelow(property, wanted)) {
-        lower.push(property)
-        continue
-      }
-      const startsSame = isSame(links[0]!, wanted)
-      const endsSame = isSame(links.at(-1)!, wanted)
-      if (startsSame && endsSame) isCircular = true
-      else if (startsSame) follow(links.slice(1), end, end)
-      else if (endsSame) follow(links.slice(0, -1), start, start)
-      else follow(links, start, end)
-    }
-    if (isTransitive) jumps.push([end, start])
-    // Each of them brings what is below it.
-    for (const [index, each] of lower.entries())
-      if (
-        !lower.some((other, place) => isStrictlyBelow(each, other) || (place < index && isSame(each, other)))
-      )
-        connect(start, each, end, inner)
   }
-
-  connect(START, property, END, [])
+  const follow = (links: readonly number[], first: number, last: number) => {
+    let place = first
+    for (const [index, link] of links.entries()) {
+      const next = index === links.length - 1 ? last : places++
+      connect(place, link, next)
+      place = next
+    }
+  }
+  const isTransitive = chains.some(
+    ({ links, property }) =>
+      isSame(property, wanted) && links.length === 2 && links.every(link => isSame(link, wanted)),
+  )
+  const lower: number[] = []
+  for (const { links, property } of chains) {
+    // What is below a transitive property adds up to it anyway.
+    if (isTransitive && links.every(link => properties.isBelow(link, wanted))) continue
+    if (isStrictlyBelow(property, wanted)) {
+      lower.push(property)
+      continue
+    }
+    const startsSame = isSame(links[0]!, wanted)
+    const endsSame = isSame(links.at(-1)!, wanted)
+    if (startsSame && endsSame) isCircular = true
+    else if (startsSame) follow(links.slice(1), end, end)
+    else if (endsSame) follow(links.slice(0, -1), start, start)
+    else follow(links, start, end)
+  }
+  if (isTransitive) jumps.push([end, start])
+  // Each of them brings what is below it.
+  for (const [index, each] of lower.entries())
+    if (!lower.some((other, place) => isStrictlyBelow(each, other) || (place < index && isSame(each, other))))
+      connect(start, each, end)
   return { ...simplified(steps, jumps), isCircular }
 }
 
@@ -95,9 +100,11 @@ function simplified(
   steps: readonly Step[],
   jumps: readonly (readonly [number, number])[],
 ): Pick<Paths, "steps" | "ends"> {
+  const jumpsFrom = byStart(jumps, ([from]) => from)
+  const stepsFrom = byStart(steps, ({ from }) => from)
   const reach = (place: number) => {
     const found = new Set([place])
-    for (const each of found) for (const [from, to] of jumps) if (from === each) found.add(to)
+    for (const each of found) for (const [, to] of jumpsFrom.get(each) ?? []) found.add(to)
     return found
   }
   /** By place: whether it is an end, and what leads on from it. */
@@ -106,8 +113,8 @@ function simplified(
   for (let place = waiting.pop(); place !== undefined; place = waiting.pop()) {
     if (rows.has(place)) continue
     const here = reach(place)
-    const onward = steps
-      .filter(({ from }) => here.has(from))
+    const onward = [...here]
+      .flatMap(each => stepsFrom.get(each) ?? [])
       .map(({ property, to }) => [property, to] as const)
     rows.set(place, { isEnd: here.has(END), steps: onward })
     for (const [, to] of onward) waiting.push(to)
@@ -143,4 +150,17 @@ function simplified(
       }),
     ends: new Set([...rows].filter(([, { isEnd }]) => isEnd).map(([place]) => place)),
   }
+}
+
+function byStart<Way>(
+  ways: readonly Way[],
+  startOf: (way: Way) => number,
+): ReadonlyMap<number, readonly Way[]> {
+  const found = new Map<number, Way[]>()
+  for (const way of ways) {
+    const known = found.get(startOf(way))
+    if (known) known.push(way)
+    else found.set(startOf(way), [way])
+  }
+  return found
 }

@@ -140,12 +140,24 @@ export class Cases {
 
   /** Tells of which classes more may follow than our engine knows: those whose members may meet a rule that it does not have. */
   #openClasses(): (index: number) => boolean {
+    const isOpen = this.#meetingNewRules(this.#newConcepts(), this.#classes.concepts)
+    return index => this.#isFirst(index) && isOpen(this.#classes.concepts[index]!)
+  }
+
+  /** By concept: 1 for those with a rule that our engine does not know. */
+  #newConcepts(): Uint8Array {
+    const { size, rules } = this.#knowledge.concepts
+    const isNew = new Uint8Array(size)
+    for (const [concept, rule] of rules.latest.entries()) if (rule >= this.#since) isNew[concept] = 1
+    return isNew
+  }
+
+  #meetingNewRules(isNew: Uint8Array, some: Iterable<number>): (concept: number) => boolean {
     const { concepts } = this.#knowledge
-    const isNew = new Uint8Array(concepts.size)
-    for (const [concept, rule] of concepts.rules.latest.entries()) if (rule >= this.#since) isNew[concept] = 1
-    const isOpen = mayLeadTo(isNew, concepts, new PropertyTable(concepts), this.#classes.concepts)
-    return index =>
-      this.#isFirst(index) && (isOpen[THING] === 1 || isOpen[this.#classes.concepts[index]!] === 1)
+    const goals = new Uint8Array(concepts.size)
+    goals.set(isNew)
+    const isOpen = mayLeadTo(goals, concepts, new PropertyTable(concepts), some)
+    return concept => isOpen[THING] === 1 || isOpen[concept] === 1
   }
 
   /** Of classes that mean the same one is enough. */
@@ -164,6 +176,8 @@ export class Cases {
   #aboutProperties(packed: PackedTaxonomy, isData: boolean): OwlAxiom[] {
     const { concepts } = this.#knowledge
     const taxonomy = new Taxonomy(packed)
+    // The questions bring rules of their own.
+    const isNew = this.#newConcepts()
     const something = concepts.fresh()
     const properties = Array.from({ length: taxonomy.size }, (_, group) => {
       const [first, second] = taxonomy.members(group)
@@ -179,8 +193,9 @@ export class Cases {
     )
     const examples = numbers.map(number => concepts.some(number, something))
     const questions = new CaseQuestions(concepts)
+    const isOpen = this.#meetingNewRules(isNew, examples)
     return examples.flatMap((example, group) => {
-      if (!isPlain[group]) return []
+      if (!isPlain[group] || !isOpen(example)) return []
       const above = taxonomy.ancestors(group).add(group)
       const isWanted = (concept: number) =>
         linked.entityOf(concept) >= 0 && !above.has(linked.entityOf(concept))
