@@ -195,6 +195,42 @@ test("what is typed line by line stands in its line, however far the text scroll
   )
 })
 
+test("a line of half a megabyte is read and typed into like any other", async ({ window: page, server }) => {
+  const long = `# ${Array.from({ length: 100_000 }, (_, index) => `${index}`.padStart(5, "0")).join("")}`
+  const { projectId, fileId } = await storeFile(server, "Cellar", "wine.ttl", `${long}\n${ontology}`)
+  await page.context().grantPermissions(["clipboard-read", "clipboard-write"])
+  const copied = async () => {
+    await page.keyboard.press("Control+c")
+    return page.evaluate(() => navigator.clipboard.readText())
+  }
+  const { edit, notice } = await openSource(page, "# 00000")
+  await page.locator(".code-lines").evaluate(lines => {
+    const [first, , third] = lines.querySelectorAll(".line-content")
+    if (first && third) getSelection()?.setBaseAndExtent(first, 0, third, third.childNodes.length)
+  })
+  expect(await copied()).toBe(long.slice(0, 360))
+  await edit()
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  // Behind the third of the rows in which the line is shown, and before the fourth.
+  await press("Control+Home", "ArrowDown", "ArrowDown", "ArrowDown", "Backspace", "x")
+  await press("End", "Delete", "y", "Home", "Shift+ArrowDown")
+  const row = await copied()
+  expect([row.length > 100, row.includes("\n")]).toEqual([true, false])
+  await press("Control+x", "Control+v")
+  await press("Control+s")
+  await expect(notice("Your changes were saved.")).toBeVisible()
+  const path = `/api/ontology/${projectId}--${fileId}/content?format=turtle`
+  const { content } = await server.request<{ content: string }>(path)
+  const [saved = ""] = content.split("\n")
+  expect(saved.length).toBe(long.length)
+  expect([...saved].flatMap((letter, at) => (letter === long[at] ? [] : `${at} ${letter}`))).toEqual([
+    "359 x",
+    "480 y",
+  ])
+})
+
 /** Opens the project's file and its Turtle source. */
 async function openSource(page: Page, beginning = "@prefix owl:") {
   const button = (name: string) => page.getByRole("button", { name, exact: true })

@@ -28,7 +28,7 @@ import { type CaretPosition, SourceField, type SourceFieldHandle } from "./Sourc
 import { type CitationMode, SourceLine } from "./SourceLine.tsx"
 import type { SourceText } from "./SourceText.ts"
 import { SyntaxErrorDialog, SyntaxErrorStrip } from "./SyntaxErrorStrip.tsx"
-import { type CodeViewSelection, useCodeViewSelection } from "./selection.ts"
+import { type CodeViewSelection, shownText, useCodeViewSelection } from "./selection.ts"
 import { useCodeSearch } from "./useCodeSearch.ts"
 import { useFoldRegions } from "./useFoldRegions.ts"
 import { useLineKeys } from "./useLineKeys.ts"
@@ -102,14 +102,16 @@ export function CodeHighlighter({
   // Who comes back to unsaved text goes on with it.
   const [wantsEdit, setWantsEdit] = useState(hasUnsavedChanges)
   const [wraps, setWraps] = useState(false)
-  const [caret, setCaret] = useState<CaretPosition>({ line: 1, column: 1 })
+  const [caret, setCaret] = useState<CaretPosition>({ line: 1, column: 1, row: 0 })
   const [renderLimit, setRenderLimit] = useState(INITIAL_RENDER_LINES)
   const [isLoadingMore, setLoadingMore] = useState(false)
   const [showsErrors, setShowsErrors] = useState(false)
   const isEditing = wantsEdit && !readOnly && citationMode === null
-  const limit = isEditing ? source.lineCount : Math.min(renderLimit, source.lineCount)
+  // Rows are lines, unless a line is too long for one.
+  const limit = isEditing ? source.rowCount : Math.min(renderLimit, source.rowCount)
 
-  const regions = useFoldRegions(source, format)
+  const foundRegions = useFoldRegions(source, format)
+  const regions = source.hasLongLines ? nothingFolded : foundRegions
   const [foldedRegions, setFoldedRegions] = useState(nothingFolded)
   const visible = useMemo(
     () => (foldedRegions.size === 0 ? null : visibleLines(limit, foldedRegions)),
@@ -118,10 +120,10 @@ export function CodeHighlighter({
   const view = useRowWindow(visible?.length ?? limit, isEditing)
   const { first, end } = view
   const lines = useMemo(
-    () => visible?.slice(first, end).map(line => source.line(line)) ?? source.lines(first, end),
+    () => visible?.slice(first, end).map(line => source.line(line)) ?? source.rows(first, end),
     [visible, source, first, end],
   )
-  const keys = useLineKeys(lines, first, source.lineCount)
+  const keys = useLineKeys(lines, first, source.rowCount)
   /** Nothing can be typed while lines are hidden: what the field holds must be the text. */
   const hasField = isEditing && visible === null
   const field = useRef<SourceFieldHandle>(null)
@@ -148,10 +150,11 @@ export function CodeHighlighter({
     setRenderLimit(top === 0 ? INITIAL_RENDER_LINES : top + GOTO_RENDER_AHEAD_LINES)
   }, [source, format])
 
-  const scrollToLine = (line: number) => {
-    setRenderLimit(known => Math.max(known, Math.min(source.lineCount, line + 1 + GOTO_RENDER_AHEAD_LINES)))
+  const scrollToLine = (line: number, column = 0) => {
+    const row = source.rowAt(source.startOf(line) + column)
+    setRenderLimit(known => Math.max(known, Math.min(source.rowCount, row + 1 + GOTO_RENDER_AHEAD_LINES)))
     const above = foldedRegions.size === 0 ? null : visibleLines(line + 1, foldedRegions)
-    if (!above || above.at(-1) === line) view.showRow(above ? above.length - 1 : line)
+    if (!above || above.at(-1) === line) view.showRow(above ? above.length - 1 : row)
   }
 
   const goToLine = (number: number) => {
@@ -173,9 +176,9 @@ export function CodeHighlighter({
   useEffect(() => {
     const line = matches[current]
     if (line === undefined) return
-    scrollToLine(line)
     const fold = (text: string) => (search.isCaseSensitive ? text : text.toLowerCase())
-    const column = fold(source.line(line)).indexOf(fold(search.term))
+    const column = Math.max(0, fold(source.line(line)).indexOf(fold(search.term)))
+    scrollToLine(line, column)
     field.current?.selectInLine(line, column, search.term.length)
   }, [matches, current])
 
@@ -197,7 +200,7 @@ export function CodeHighlighter({
   const rowsBefore = useRef(view.inSight)
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever there is less room
   useEffect(() => {
-    const row = caret.line - 1
+    const { row } = caret
     const top = view.topRow()
     const wasInSight = row >= top && row < top + rowsBefore.current
     if (hasField && wasInSight && view.inSight < rowsBefore.current) view.showRow(row, "inSight")
@@ -230,14 +233,13 @@ export function CodeHighlighter({
     return () => window.removeEventListener("keydown", onKeyDown)
   }, [lineBlock])
 
-  /** An empty line is shown as a blank that no format knows: copied text has none. */
   const copyLines = (event: ClipboardEvent) => {
     const selection = getSelection()
     if (event.target instanceof HTMLTextAreaElement || !selection || selection.isCollapsed) return
     event.preventDefault()
     // Only "Select all" begins at the block itself. Most lines may not be drawn.
     const isEverything = selection.anchorNode === lineBlock.current
-    const text = isEverything ? source.text : selection.toString().replace(/^\u00A0$/gm, "")
+    const text = isEverything ? source.text : shownText(selection)
     event.clipboardData.setData("text/plain", text)
   }
 
@@ -279,7 +281,7 @@ export function CodeHighlighter({
     if (fold) toggleFold(Number(fold))
     else if (citationMode && line) onCitationLine?.(Number(line))
     else if (isEditing && !hasField) {
-      pressedLine.current = line ? Number(line) : null
+      pressedLine.current = line ? source.rowOfLine(Number(line)) : null
       setFoldedRegions(nothingFolded)
     } else return
     event.preventDefault()
@@ -348,12 +350,14 @@ export function CodeHighlighter({
           <div className="code-lines">
             <div ref={view.block} aria-hidden={hasField || undefined}>
               {lines.map((text, index) => {
-                const line = visible?.[first + index] ?? first + index
+                const line = visible?.[first + index] ?? source.lineOfRow(first + index)
                 return (
                   <SourceLine
                     key={keys[index]}
                     line={line}
                     number={linesBefore + line + 1}
+                    isContinued={visible === null && source.isContinued(first + index)}
+                    isPart={source.isContinued(first + index) || source.isContinued(first + index + 1)}
                     text={text}
                     format={format}
                     term={search.term}
@@ -395,10 +399,10 @@ export function CodeHighlighter({
             )}
           </div>
           <div style={{ height: view.roomBelow }} />
-          {limit < source.lineCount && (
+          {limit < source.rowCount && (
             <div className="sticky left-0 flex justify-center py-3">
               <Button disabled={isLoadingMore} onClick={loadMore}>
-                {isLoadingMore ? "Loading..." : `Load More (${limit} / ${source.lineCount} lines)`}
+                {isLoadingMore ? "Loading..." : `Load More (${limit} / ${source.rowCount} lines)`}
               </Button>
             </div>
           )}

@@ -8,6 +8,7 @@ import {
   useEffectEvent,
   useImperativeHandle,
   useLayoutEffect,
+  useMemo,
   useRef,
 } from "react"
 import { flushSync } from "react-dom"
@@ -15,15 +16,16 @@ import { type EditHistory, editBetween, type TextEdit } from "./EditHistory.ts"
 import { followCaret } from "./followCaret.ts"
 import type { SourceText } from "./SourceText.ts"
 
-/** Both counted from 1. */
 export interface CaretPosition {
+  /** Both counted from 1. */
   readonly line: number
   readonly column: number
+  readonly row: number
 }
 
 export interface SourceFieldHandle {
-  /** The caret goes to the given line, else to the first one in sight unless it is in sight already. */
-  focus(firstInSight: number, line: number | null): void
+  /** The caret goes to the given row, else to the first one in sight unless it is in sight already. */
+  focus(firstInSight: number, row: number | null): void
   /** Selects a part of a line, and leaves the focus where it is. */
   selectInLine(line: number, column: number, length: number): void
   /** Selects a whole line. */
@@ -36,7 +38,7 @@ export interface SourceFieldHandle {
 
 interface SourceFieldProps {
   readonly source: SourceText
-  /** The lines that the field holds: those in sight and some around them. */
+  /** The rows that the field holds: those in sight and some around them. */
   readonly first: number
   readonly end: number
   readonly rowsInSight: number
@@ -50,8 +52,8 @@ interface SourceFieldProps {
   readonly onEdit: (source: SourceText) => void
   readonly onSave: () => void
   readonly onCaretMove: (position: CaretPosition) => void
-  /** Brings a line into sight, and so into the field. */
-  readonly onReveal: (line: number, place: "middle" | "inSight") => void
+  /** Brings a row into sight, and so into the field. */
+  readonly onReveal: (row: number, place: "middle" | "inSight") => void
   readonly onEnter: () => void
   readonly onLeave: () => void
   readonly onRelease: () => void
@@ -106,38 +108,47 @@ export function SourceField({
   const selectedIn = useRef(source)
   /** The part of the selection that lies in the field, as it was last set or read. */
   const shown = useRef({ start: 0, end: 0 })
-  const text = source.lines(first, end).join("\n")
-  const from = source.startOf(first)
+  const text = source.rows(first, end).join("\n")
+  const from = source.startOfRow(first)
+  /** Where the field breaks a long line, which the source does not. */
+  const breaks = useMemo(
+    () => (source.hasLongLines ? breaksIn(source, first, end) : []),
+    [source, first, end],
+  )
+  const toSource = (offset: number) => from + offset - breaks.filter(at => at < offset).length
+  const toField = (offset: number) => breaks.reduce((at, next) => (next <= at ? at + 1 : at), offset - from)
 
   const isInside = () => {
     const { start, end } = selection.current
-    return start >= from && end <= from + text.length
+    return start >= from && end <= toSource(text.length)
   }
 
   /** A key there would need lines that the field does not hold. */
   const isCaretAtEdge = () => {
     const { start, end: selectionEnd } = selection.current
-    const line = source.lineAt(start)
+    const row = source.rowAt(start)
     return (
-      start === selectionEnd && ((first > 0 && line <= first) || (end < source.lineCount && line >= end - 1))
+      start === selectionEnd && ((first > 0 && row <= first) || (end < source.rowCount && row >= end - 1))
     )
   }
 
   const select = (next: Selection, within = source) => {
     selection.current = next
     const line = within.lineAt(next.start)
-    onCaretMove({ line: line + 1, column: next.start - within.startOf(line) + 1 })
+    const column = next.start - within.startOf(line) + 1
+    onCaretMove({ line: line + 1, column, row: within.rowAt(next.start) })
   }
 
   const showSelection = () => {
     const element = field.current
     if (!element) return
-    const clip = (offset: number) => Math.min(Math.max(offset - from, 0), text.length)
+    const clip = (offset: number) => Math.min(Math.max(toField(offset), 0), text.length)
     const { start, end, isBackward } = selection.current
     shown.current = { start: clip(start), end: clip(end) }
     if (element.selectionStart !== shown.current.start || element.selectionEnd !== shown.current.end)
       element.setSelectionRange(shown.current.start, shown.current.end, isBackward ? "backward" : "forward")
   }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever the field holds another part of the text
   useLayoutEffect(showSelection, [text, from])
 
   /** Keeps the caret in its line when the text was replaced from outside. */
@@ -148,7 +159,7 @@ export function SourceField({
     const { start, end, isBackward } = selection.current
     select({ start: followCaret(before, next, start), end: followCaret(before, next, end), isBackward })
     showSelection()
-    if (document.activeElement === field.current) onReveal(source.lineAt(selection.current.start), "inSight")
+    if (document.activeElement === field.current) onReveal(source.rowAt(selection.current.start), "inSight")
   })
   useLayoutEffect(() => followText(source), [source])
 
@@ -160,7 +171,7 @@ export function SourceField({
     const last = shown.current
     if (selectionStart === last.start && selectionEnd === last.end) return
     const offsetOf = (offset: number) =>
-      offset === 0 ? 0 : offset === text.length ? source.length : from + offset
+      offset === 0 ? 0 : offset === text.length ? source.length : toSource(offset)
     const start = selectionStart === last.start ? selection.current.start : offsetOf(selectionStart)
     const isCaret = selectionStart === selectionEnd
     const end = isCaret ? start : selectionEnd === last.end ? selection.current.end : offsetOf(selectionEnd)
@@ -168,7 +179,7 @@ export function SourceField({
     select({ start, end, isBackward: selectionDirection === "backward" })
     const isEverything = start === 0 && end === source.length
     if (!isInside() && !isEverything)
-      onReveal(source.lineAt(selection.current.isBackward ? start : end), "inSight")
+      onReveal(source.rowAt(selection.current.isBackward ? start : end), "inSight")
   }
 
   const replace = ({ start, removed, inserted }: TextEdit, selected: Selection): SourceText => {
@@ -182,7 +193,7 @@ export function SourceField({
   const apply = (edit: TextEdit) => {
     const caret = edit.start + edit.inserted.length
     const next = replace(edit, { start: caret, end: caret, isBackward: false })
-    onReveal(next.lineAt(caret), "inSight")
+    onReveal(next.rowAt(caret), "inSight")
   }
 
   const replaceSelection = (inserted: string) => {
@@ -218,14 +229,21 @@ export function SourceField({
     return () => element?.removeEventListener("beforeinput", onBeforeInput)
   }, [])
 
-  const onChange = ({ target }: ChangeEvent<HTMLTextAreaElement>) => {
+  const onChange = ({ target, nativeEvent }: ChangeEvent<HTMLTextAreaElement>) => {
     const local = editBetween(text, target.value, target.selectionEnd)
-    const edit = { ...local, start: from + local.start }
+    let start = toSource(local.start)
+    let end = toSource(local.start + local.removed.length)
+    if (local.removed !== "" && start === end && local.inserted === "") {
+      // What the user deletes is the letter beside the break.
+      if (nativeEvent instanceof InputEvent && nativeEvent.inputType.endsWith("Forward")) end++
+      else start--
+    }
+    const edit = { start, removed: source.slice(start, end), inserted: local.inserted }
     history.add(edit)
     shown.current = { start: target.selectionStart, end: target.selectionEnd }
     replace(edit, {
-      start: from + target.selectionStart,
-      end: from + target.selectionEnd,
+      start: start + target.selectionStart - local.start,
+      end: start + target.selectionEnd - local.start,
       isBackward: target.selectionDirection === "backward",
     })
   }
@@ -235,15 +253,16 @@ export function SourceField({
     const anchor = isExtending ? (isBackward ? end : start) : offset
     select({ start: Math.min(anchor, offset), end: Math.max(anchor, offset), isBackward: offset < anchor })
     showSelection()
-    onReveal(source.lineAt(offset), "inSight")
+    onReveal(source.rowAt(offset), "inSight")
   }
 
   const movePage = (direction: 1 | -1, isExtending: boolean) => {
     const caret = selection.current.isBackward ? selection.current.start : selection.current.end
-    const line = source.lineAt(caret)
-    const column = caret - source.startOf(line)
-    const next = Math.min(Math.max(line + direction * (rowsInSight - 2), 0), source.lineCount - 1)
-    moveCaret(source.startOf(next) + Math.min(column, source.line(next).length), isExtending)
+    const row = source.rowAt(caret)
+    const column = caret - source.startOfRow(row)
+    const next = Math.min(Math.max(row + direction * (rowsInSight - 2), 0), source.rowCount - 1)
+    const [text = ""] = source.rows(next, next + 1)
+    moveCaret(source.startOfRow(next) + Math.min(column, text.length), isExtending)
   }
 
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
@@ -266,14 +285,15 @@ export function SourceField({
       run()
     } else if (!keysThatStay.includes(isCommand ? `command ${key}` : key) && isCaretAtEdge()) {
       // The user has scrolled away from the caret: the key is meant for where that is.
-      flushSync(() => onReveal(source.lineAt(selection.current.start), "inSight"))
+      flushSync(() => onReveal(source.rowAt(selection.current.start), "inSight"))
     }
   }
 
   const onCopy = (event: ClipboardEvent) => {
-    if (isInside()) return
+    if (isInside() && breaks.length === 0) return
     event.preventDefault()
     const { start, end } = selection.current
+    if (start === end) return
     event.clipboardData.setData("text/plain", source.slice(start, end))
     if (event.type === "cut") replaceSelection("")
   }
@@ -297,10 +317,10 @@ export function SourceField({
   }, [])
 
   useImperativeHandle(handle, () => ({
-    focus(firstInSight, line) {
-      const current = source.lineAt(selection.current.start)
-      const start = source.startOf(line ?? firstInSight)
-      if (line !== null || current < firstInSight || current >= firstInSight + rowsInSight)
+    focus(firstInSight, row) {
+      const current = source.rowAt(selection.current.start)
+      const start = source.startOfRow(row ?? firstInSight)
+      if (row !== null || current < firstInSight || current >= firstInSight + rowsInSight)
         select({ start, end: start, isBackward: false })
       showSelection()
       field.current?.focus({ preventScroll: true })
@@ -315,7 +335,7 @@ export function SourceField({
       select({ start, end: start + source.line(line).length, isBackward: false })
       showSelection()
       field.current?.focus({ preventScroll: true })
-      onReveal(line, "middle")
+      onReveal(source.rowOfLine(line), "middle")
     },
     readSelection,
     selectionIn: node => (node === field.current ? selection.current : undefined),
@@ -348,4 +368,14 @@ export function SourceField({
       onScroll={({ currentTarget }) => currentTarget.scrollTo(0, 0)}
     />
   )
+}
+
+function breaksIn(source: SourceText, first: number, end: number): readonly number[] {
+  const breaks: number[] = []
+  let at = -1
+  for (const [index, row] of source.rows(first, end).entries()) {
+    if (index > 0 && source.isContinued(first + index)) breaks.push(at)
+    at += row.length + 1
+  }
+  return breaks
 }

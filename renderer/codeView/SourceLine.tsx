@@ -4,6 +4,7 @@ import type { CodeFormat } from "./codeFormats.ts"
 import { escapeHtml } from "./escapeHtml.ts"
 import { lineHighlighters } from "./lineHighlighters.ts"
 import { type ChangedLineMark, isCitationLine, lineDoi, markChangedText, markTerm } from "./lineMarks.ts"
+import { CONTINUATION } from "./selection.ts"
 
 export type CitationMode = "insert" | "remove" | null
 
@@ -13,6 +14,10 @@ interface SourceLineProps {
   /** What the user knows the line by. */
   readonly number: number
   readonly text: string
+  /** It goes on with the line of the row before it. */
+  readonly isContinued: boolean
+  /** It holds only a part of its line, of which the colours cannot be told. */
+  readonly isPart: boolean
   readonly format: CodeFormat
   readonly term: string
   readonly isCaseSensitive: boolean
@@ -35,6 +40,8 @@ export const SourceLine = memo(function SourceLine({
   line,
   number,
   text,
+  isContinued,
+  isPart,
   format,
   term,
   isCaseSensitive,
@@ -49,7 +56,7 @@ export const SourceLine = memo(function SourceLine({
 }: SourceLineProps) {
   const isCitation = citationMode === "remove" ? isInCitation : isCitationLine(text)
   const doi = lineDoi(text)
-  const highlight = isEdited && doi ? escapeHtml : lineHighlighters[format]
+  const highlight = isPart || (isEdited && doi) ? escapeHtml : lineHighlighters[format]
   const html =
     text.trim() === ""
       ? "\u00A0"
@@ -60,7 +67,7 @@ export const SourceLine = memo(function SourceLine({
         "code-line",
         isCitation && "citation-line",
         doi && "doi-line",
-        isError && "error-line",
+        isError && !isContinued && "error-line",
         mark && "changed-line",
         isCurrentMatch && "current-match",
       )}
@@ -72,8 +79,8 @@ export const SourceLine = memo(function SourceLine({
     >
       <span className="line-gutter">
         <span className="line-number" data-line-idx={line} title={numberTitle()}>
-          {isError && "⚠"}
-          {number}
+          {isError && !isContinued && "⚠"}
+          {!isContinued && number}
         </span>
         {foldEnd === undefined ? (
           <span className="fold-space" />
@@ -89,6 +96,7 @@ export const SourceLine = memo(function SourceLine({
         )}
       </span>
       <span className="line-content" data-line-idx={line}>
+        {isContinued && !isEdited && CONTINUATION}
         {/* biome-ignore lint/security/noDangerouslySetInnerHtml: the highlighters escape every character of the line */}
         <span dangerouslySetInnerHTML={{ __html: html }} />
         {isFolded && foldEnd !== undefined && (

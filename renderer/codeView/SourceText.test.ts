@@ -29,7 +29,30 @@ test("any edits leave the text and its lines as if they had been made in a plain
     ]).toEqual([lines.length, plain.length, lines[line], offset, line])
   }
   expect(source.text).toBe(plain)
+  expect([source.rowCount, source.hasLongLines]).toEqual([source.lineCount, false])
   expect(source.equals(new SourceText(plain))).toBe(true)
   expect(source.equals(source.replace(70_000, 70_001, "ß"))).toBe(false)
   expect(source.replace(0, source.length, "").lines(0, 5)).toEqual([""])
+})
+
+test("a long line is shown in short rows, which stay where they are while one is typed into", () => {
+  const long = Array.from({ length: 3_000 }, (_, index) => `{"${index}":"😀"},`).join("")
+  let source = new SourceText(`first\n${long}\nlast`)
+  const rows = () => source.rows(0, source.rowCount)
+  expect([source.lineCount, rows()[0], rows().at(-1)]).toEqual([3, "first", "last"])
+  expect(Math.max(...rows().map(row => row.length))).toBeLessThanOrEqual(240)
+  expect(rows().join("")).toBe(`first${long}last`)
+
+  const before = rows()
+  const typed = source.startOfRow(100) + 7
+  for (let index = 0; index < 50; index++) source = source.replace(typed, typed, "x")
+  expect(rows().filter((row, index) => row !== before[index])).toHaveLength(1)
+  for (const row of [0, 1, 2, 100, 101, source.rowCount - 1]) {
+    expect(source.rowAt(source.startOfRow(row))).toBe(row)
+    expect([source.lineOfRow(row), source.isContinued(row)]).toEqual([
+      row === 0 ? 0 : row === source.rowCount - 1 ? 2 : 1,
+      row > 1 && row < source.rowCount - 1,
+    ])
+  }
+  expect(source.replace(0, source.length, "short").rowCount).toBe(1)
 })

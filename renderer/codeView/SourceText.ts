@@ -2,20 +2,28 @@
 interface Piece {
   readonly text: string
   readonly lineCount: number
+  /** Where its rows begin, if a long line makes more of them than there are lines. */
+  readonly rowStarts?: readonly number[] | undefined
 }
 
 const PIECE_LENGTH = 65_536
+/** A browser needs seconds to lay out a line of some megabytes: a longer one is shown in rows. */
+const LONG_LINE = 5_000
+const ROW_LENGTH = 120
 
 /**
- * A text with quick access to its lines. It is held in pieces, so that a key press in a text of 60 MB copies
+ * A text with quick access to its lines, and to the rows in which they are shown: one for each line, but for long ones. It is held in pieces, so that a key press in a text of 60 MB copies
  * no more than one of them.
  */
 export class SourceText {
   readonly lineCount: number
   readonly length: number
+  readonly rowCount: number
+  readonly hasLongLines: boolean
   readonly #pieces: readonly Piece[]
   /** The line and the offset at which each piece begins. */
   readonly #firstLines: readonly number[]
+  readonly #firstRows: readonly number[]
   readonly #offsets: readonly number[]
   #text: string | undefined
 
@@ -23,18 +31,25 @@ export class SourceText {
     this.#pieces = typeof text === "string" ? piecesOf(text) : text
     if (typeof text === "string") this.#text = text
     const firstLines: number[] = []
+    const firstRows: number[] = []
     const offsets: number[] = []
     let line = 0
+    let row = 0
     let offset = 0
     for (const piece of this.#pieces) {
       firstLines.push(line)
+      firstRows.push(row)
       offsets.push(offset)
       line += piece.lineCount
+      row += piece.rowStarts?.length ?? piece.lineCount
       offset += piece.text.length
     }
     this.#firstLines = firstLines
+    this.#firstRows = firstRows
     this.#offsets = offsets
     this.lineCount = line
+    this.rowCount = row
+    this.hasLongLines = row !== line
     this.length = offset
   }
 
@@ -90,36 +105,117 @@ export class SourceText {
     return this.lines(line, line + 1)[0] ?? ""
   }
 
+  startOfRow(row: number): number {
+    if (row >= this.rowCount) return this.length
+    const index = lastUpTo(this.#firstRows, row)
+    const { text, rowStarts } = this.#pieces[index]!
+    const inside = row - this.#firstRows[index]!
+    return this.#offsets[index]! + (rowStarts?.[inside] ?? startInside(text, inside))
+  }
+
+  rowAt(offset: number): number {
+    const index = lastUpTo(this.#offsets, offset)
+    const { text, rowStarts } = this.#pieces[index]!
+    const inside = offset - this.#offsets[index]!
+    const row = rowStarts ? lastUpTo(rowStarts, inside) : countLineFeeds(text.slice(0, inside))
+    return this.#firstRows[index]! + row
+  }
+
+  /** The rows from `first` up to, but not including, `end`. */
+  rows(first: number, end: number): readonly string[] {
+    if (!this.hasLongLines) return this.lines(first, end)
+    return Array.from({ length: end - first }, (_, index) =>
+      this.slice(this.startOfRow(first + index), this.startOfRow(first + index + 1)).replace(/\n$/, ""),
+    )
+  }
+
+  rowOfLine(line: number): number {
+    return this.hasLongLines ? this.rowAt(this.startOf(line)) : line
+  }
+
+  lineOfRow(row: number): number {
+    return this.hasLongLines ? this.lineAt(this.startOfRow(row)) : row
+  }
+
+  /** Whether a row goes on with the line of the row before it. */
+  isContinued(row: number): boolean {
+    const start = this.hasLongLines && row < this.rowCount ? this.startOfRow(row) : 0
+    return start > 0 && this.slice(start - 1, start) !== "\n"
+  }
+
   replace(start: number, end: number, replacement: string): SourceText {
     const first = lastUpTo(this.#offsets, start)
     let last = lastUpTo(this.#offsets, end)
     const before = this.#pieces[first]!.text.slice(0, start - this.#offsets[first]!)
-    let text = before + replacement + this.#pieces[last]!.text.slice(end - this.#offsets[last]!)
+    const behind = end - this.#offsets[last]!
+    const moved = before.length + replacement.length - behind
+    // The other rows stay as they are: a word that is being composed would be lost with them.
+    const formerRows = [
+      ...(this.#pieces[first]!.rowStarts?.filter(at => at <= before.length) ?? []),
+      ...(this.#pieces[last]!.rowStarts?.filter(at => at > behind || (at === behind && start < end)).map(
+        at => at + moved,
+      ) ?? []),
+    ]
+    let text = before + replacement + this.#pieces[last]!.text.slice(behind)
     // A piece that has lost its last line feed goes on in the next one.
     if (last + 1 < this.#pieces.length && !text.endsWith("\n")) text += this.#pieces[++last]!.text
     return new SourceText([
       ...this.#pieces.slice(0, first),
-      ...piecesOf(text, last + 1 < this.#pieces.length),
+      ...piecesOf(text, last + 1 < this.#pieces.length, formerRows),
       ...this.#pieces.slice(last + 1),
     ])
   }
 }
 
 /** `isFollowed` when the text ends with a line feed behind which other pieces go on. */
-function piecesOf(text: string, isFollowed = false): readonly Piece[] {
+function piecesOf(text: string, isFollowed = false, formerRows: readonly number[] = []): readonly Piece[] {
   const pieces: Piece[] = []
   let start = 0
   while (text.length - start > PIECE_LENGTH * 2) {
     const end = text.indexOf("\n", start + PIECE_LENGTH) + 1
     if (end === 0 || end === text.length) break
-    const piece = text.slice(start, end)
-    pieces.push({ text: piece, lineCount: countLineFeeds(piece) })
+    pieces.push(pieceOf(text.slice(start, end), true, []))
     start = end
   }
-  const rest = text.slice(start)
-  const lineCount = countLineFeeds(rest) + (isFollowed ? 0 : 1)
-  if (lineCount > 0) pieces.push({ text: rest, lineCount })
+  const rest = pieceOf(text.slice(start), isFollowed, start === 0 ? formerRows : [])
+  if (rest.lineCount > 0) pieces.push(rest)
   return pieces
+}
+
+function pieceOf(text: string, isFollowed: boolean, formerRows: readonly number[]): Piece {
+  let lineCount = isFollowed ? 0 : 1
+  let hasLongLine = false
+  let start = 0
+  for (let end = text.indexOf("\n"); end >= 0; end = text.indexOf("\n", start)) {
+    lineCount++
+    hasLongLine ||= end - start > LONG_LINE
+    start = end + 1
+  }
+  hasLongLine ||= text.length - start > LONG_LINE
+  return { text, lineCount, rowStarts: hasLongLine ? rowStartsOf(text, lineCount, formerRows) : undefined }
+}
+
+/** Rows that were there before stay as long as they are no longer than two. */
+function rowStartsOf(text: string, lineCount: number, formerRows: readonly number[]): readonly number[] {
+  const starts: number[] = []
+  let next = 0
+  let start = 0
+  for (let line = 0; line < lineCount; line++) {
+    const feed = text.indexOf("\n", start)
+    const end = feed < 0 ? text.length : feed
+    starts.push(start)
+    let at = end - start > LONG_LINE ? start : end
+    while (end - at > 2 * ROW_LENGTH) {
+      while (formerRows[next]! <= at) next++
+      const isKept = formerRows[next]! <= at + 2 * ROW_LENGTH
+      at = isKept ? formerRows[next]! : at + ROW_LENGTH
+      // Two halves of one sign.
+      if (/[\uDC00-\uDFFF]/.test(text[at]!)) at++
+      starts.push(at)
+    }
+    start = end + 1
+  }
+  return starts
 }
 
 export function countLineFeeds(text: string, from = 0): number {

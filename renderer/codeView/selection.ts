@@ -49,10 +49,21 @@ export function renderedSelection(selection: Selection | null, view: HTMLElement
   const range = selection.getRangeAt(0)
   const first = lineOf(range.startContainer, view)
   const end = lineOf(range.endContainer, view)
-  const text = selection.toString()
+  const text = shownText(selection)
   if (!first || !end || text.trim() === "") return null
   const last = end === first || holdsText(end, range) ? end : end.previousElementSibling
   return { startLine: indexOf(first), endLine: indexOf(last ?? first), text }
+}
+
+/** Begins a row that goes on with the line before it. Nobody sees it. */
+export const CONTINUATION = "\u2060"
+
+/** What is selected in the read view. An empty line is shown as a blank that no format knows. */
+export function shownText(selection: Selection): string {
+  return selection
+    .toString()
+    .replaceAll(`\n${CONTINUATION}`, "")
+    .replace(/^\u00A0$/gm, "")
 }
 
 function holdsText(line: Element, range: Range): boolean {
