@@ -145,6 +145,11 @@ export class InferredHierarchy {
     return this.#members[group]
   }
 
+  /** The same with the top entity. */
+  equivalents(group: number): readonly Entry[] {
+    return group === TOP ? [this.#entry(this.#top, TOP), ...this.members(TOP)] : this.members(group)
+  }
+
   /** Any entities in the same order. */
   named(iris: Iterable<Iri>): NamedEntity[] {
     return inOrder(this.entries(iris)).map(named)
@@ -187,8 +192,7 @@ export class InferredHierarchy {
   #marks({ iri, group }: Pick<Entry, "iri" | "group">): Marks {
     const isDefined = this.#isDefined(iri) && ({ isDefined: true } as const)
     if (group === BOTTOM) return { isUnsatisfiable: true, ...isDefined }
-    const ends = group === TOP ? [this.#entry(this.#top, TOP)] : []
-    const others = [...ends, ...this.members(group)].filter(other => other.iri !== iri)
+    const others = this.equivalents(group).filter(other => other.iri !== iri)
     return others.length > 0 ? { equivalentClasses: others.map(named), ...isDefined } : { ...isDefined }
   }
 

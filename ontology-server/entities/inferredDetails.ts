@@ -3,20 +3,19 @@ import type { Iri } from "../owl/axioms.ts"
 import { boundaries } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import type { Reasoned } from "../reasoning/ReasonedOntology.ts"
-import { BOTTOM } from "../reasoning/Taxonomy.ts"
+import { BOTTOM, TOP } from "../reasoning/Taxonomy.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import { disjointRows, equivalentRows, superclassRows } from "./classRows.ts"
 import { findStated } from "./findStated.ts"
 import { hierarchiesOf } from "./reasoningRecords.ts"
 
-const owlNothing = owl("Nothing")
-/** Tells of a class that it can have no members. */
-const equalsNothing: InferredClassAxiom = {
-  id: owlNothing,
+/** Tells of a class that it can have no members, or that everything is one. */
+const equals = (name: "Nothing" | "Thing"): InferredClassAxiom => ({
+  id: owl(name),
   type: "EquivalentTo",
-  definition: "owl:Nothing",
+  definition: `owl:${name}`,
   isInferred: true,
-}
+})
 
 /** What a reasoner adds to the class editor. */
 export function inferredClassDetails(open: NamedOntology, reasoned: Reasoned, iri: Iri) {
@@ -36,22 +35,22 @@ export function inferredClassDetails(open: NamedOntology, reasoned: Reasoned, ir
   }
   const superclasses = isKnown ? [...classes.parents(group)].flatMap(parent => classes.members(parent)) : []
   const statedEquivalents = equivalentRows(open, iri)
+  const unlessStated = (row: InferredClassAxiom) =>
+    statedEquivalents.some(({ id }) => id === row.id) ? [] : [row]
   if (isUnsatisfiable) {
-    const isStated = statedEquivalents.some(({ id }) => id === owlNothing)
     return {
       inferredSubClassOfAxioms: [],
-      inferredEquivalentClassesAxioms: isStated ? [] : [equalsNothing],
+      inferredEquivalentClassesAxioms: unlessStated(equals("Nothing")),
       inferredDisjointClassesAxioms: [],
       isUnsatisfiable,
     }
   }
   return {
     inferredSubClassOfAxioms: rows("SubClassOf", superclasses, superclassRows(open, iri)),
-    inferredEquivalentClassesAxioms: rows(
-      "EquivalentTo",
-      isKnown ? classes.members(group) : [],
-      statedEquivalents,
-    ),
+    inferredEquivalentClassesAxioms: [
+      ...(group === TOP && iri !== owl("Thing") ? unlessStated(equals("Thing")) : []),
+      ...rows("EquivalentTo", isKnown ? classes.members(group) : [], statedEquivalents),
+    ],
     inferredDisjointClassesAxioms: rows(
       "DisjointWith",
       isKnown ? excludedAbove(open, reasoned, group) : [],

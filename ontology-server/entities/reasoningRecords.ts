@@ -175,7 +175,7 @@ function equivalentClasses(classes: InferredHierarchy): NamedEntity[][] {
   return classes.taxonomy
     .largeGroups()
     .filter(group => group !== BOTTOM)
-    .map(group => classes.members(group).map(({ iri, label }) => ({ iri, label })))
+    .map(group => classes.equivalents(group).map(({ iri, label }) => ({ iri, label })))
     .filter(members => members.length > 1)
 }
 

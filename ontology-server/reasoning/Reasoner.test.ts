@@ -23,14 +23,13 @@ const declarations: readonly Axiom[] = [
 
 /** All that can be said about them without expressions. */
 const statements: readonly OwlAxiom[] = [
-  ...classes.flatMap(subClass =>
+  ...[owl("Thing"), ...classes].flatMap(subClass =>
     [...classes, owl("Nothing")].map(superClass => ({ type: "SubClassOf" as const, subClass, superClass })),
   ),
   ...individuals.flatMap(individual =>
     classes.map(each => ({ type: "ClassAssertion" as const, class: each, individual })),
   ),
   { type: "SameIndividual", individuals: individuals.slice(0, 2) },
-  { type: "SubClassOf", subClass: owl("Thing"), superClass: owl("Nothing") },
 ]
 
 /** Which of the statements a classified ontology holds. */

@@ -92,6 +92,23 @@ test("tells why something follows, with what its names stand for", async () => {
   expect(await explain("BROTHER_OF", "Person")).toMatchObject({ status: 400 })
 })
 
+test("tells why everything belongs to a class, which its description says", async () => {
+  const { ask } = await serverWithFamily(
+    "ReflexiveObjectProperty(:knows) ObjectPropertyDomain(:knows :Agent)",
+  )
+  const query = `reasonerType=ELK&classIri=${encodeURIComponent("http://x.org/f#Agent")}`
+  const details = await ask("GET", `/api/ontology/{pid}/reasoner/inferred-class-details?${query}`)
+  const [row, ...others] = details.body.inferredEquivalentClassesAxioms
+  expect([row.definition, others]).toEqual(["owl:Thing", []])
+  const answer = await ask("POST", "/plugin-service/api/reasoner/{pid}/explain-entailment", {
+    entailmentType: "EQUIVALENT_CLASSES",
+    subjectIri: "http://x.org/f#Agent",
+    targetIri: row.id,
+  })
+  const [reason] = answer.body.justifications
+  expect(texts(reason).map(([text]) => text)).toEqual(["knows Domain Agent", "knows Reflexive"])
+})
+
 test("marks what clashes in a class that can have no members", async () => {
   const { explain } = await serverWithFamily()
   const { justifications } = await explain("UNSATISFIABLE_CLASS", "Centaur")

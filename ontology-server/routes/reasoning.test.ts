@@ -3,6 +3,7 @@ import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
 import type { PropertyAssertion } from "../../protocol/entities.ts"
 import type { InferredNode } from "../../protocol/routes/reasoning.ts"
+import { owl } from "../owl/vocabulary.ts"
 import { serverWith, temporaryFolder, testServer } from "../testServer.ts"
 
 const iri = (name: string) => `http://x.org/f#${name}`
@@ -52,6 +53,10 @@ test("one snapshot holds what follows, and its tree opens as far as somebody loo
     unsatisfiableKnown: true,
     totalClasses: 9,
     equivalentClasses: [
+      [
+        { iri: owl("Thing"), label: "owl:Thing" },
+        { iri: iri("Being"), label: "Being" },
+      ],
       [
         { iri: iri("Human"), label: "Human" },
         { iri: iri("Person"), label: "Person" },
