@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from "react"
+import { isDialogOpen } from "../textFields.ts"
 import { type UndoRunSnapshot, undoRunController } from "./UndoRunController.ts"
 
 export interface UndoRunStatus extends UndoRunSnapshot {
@@ -35,8 +36,8 @@ export function useUndoRunStatus(): UndoRunStatus {
   const isUnderWay = phase !== "idle" && phase !== "finished"
   const deservesPanel = isUnderWay && (slowRun === runId || pending > manyPending)
   useEffect(() => {
-    // Once for each run: whoever closes the panel wants it closed.
-    if (!deservesPanel || openedForRun.current === runId) return
+    // Once for each run: whoever closes the panel wants it closed. A dialog asks for all attention.
+    if (!deservesPanel || openedForRun.current === runId || isDialogOpen()) return
     openedForRun.current = runId
     setPanelOpen(true)
   }, [deservesPanel, runId])
