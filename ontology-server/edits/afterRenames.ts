@@ -22,9 +22,10 @@ export function afterRenames(open: OpenOntology, ops: readonly EditOp[]): readon
   return renamed.size === 0 ? ops : ops.map(op => underPresentNames(open, renamed, op))
 }
 
-/** The same for an expression that somebody is still typing. */
+/** The same for an IRI, an expression or a row's id alone. */
 export function textAfterRenames(open: OpenOntology, text: string): string {
-  return withPresentNames(open, renamedEntities(open), text)
+  const renamed = renamedEntities(open)
+  return renamed.size === 0 ? text : present(open, renamed, text)
 }
 
 /** The present IRIs of entities by those under which dialogs may know them still. */
@@ -66,21 +67,16 @@ function isFree({ names }: OpenOntology, name: string): boolean {
   }
 }
 
+function present(open: OpenOntology, renamed: ReadonlyMap<Iri, Iri>, text: string): string {
+  return text.startsWith("_:") ? presentId(open, renamed, text) : withPresentNames(open, renamed, text)
+}
+
 function underPresentNames(open: OpenOntology, renamed: ReadonlyMap<Iri, Iri>, op: EditOp): EditOp {
-  const present = (text: string) =>
-    text.startsWith("_:") ? presentId(open, renamed, text) : withPresentNames(open, renamed, text)
   // What is said about an entity is a text, whatever it looks like.
   const isText = /Annotation|Data\w*Assertion|Label/.test(op.type)
-  return {
-    ...op,
-    iri: present(op.iri),
-    parent: present(op.parent),
-    target: present(op.target),
-    property: present(op.property),
-    classIri: present(op.classIri),
-    ancestorIri: present(op.ancestorIri),
-    ...(!isText && { value: present(op.value) }),
-  }
+  const names = ["iri", "parent", "target", "property", "classIri", "ancestorIri"] as const
+  const fields = isText ? names : [...names, "value" as const]
+  return { ...op, ...Object.fromEntries(fields.map(name => [name, present(open, renamed, op[name])])) }
 }
 
 /** The id under which an editor shows today what it showed under this one before the renaming. */

@@ -1,4 +1,5 @@
 import type { DatatypeDefinition } from "../../protocol/entities.ts"
+import { textAfterRenames } from "../edits/afterRenames.ts"
 import { readEntity, readRange } from "../edits/naming.ts"
 import { state } from "../edits/stating.ts"
 import { axiomId } from "../entities/axiomId.ts"
@@ -26,8 +27,8 @@ export function datatypeDefinitionRoutes(router: Router, services: Services): vo
 
   router.on("POST /api/ontology/datatypes/definitions/{pid}", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
-    const datatype = readEntity(open, body.text("datatypeIri"), ["Datatype"])
-    const range = readRange(open, body.text("expression"))
+    const datatype = readEntity(open, textAfterRenames(open, body.text("datatypeIri")), ["Datatype"])
+    const range = readRange(open, textAfterRenames(open, body.text("expression")))
     if (datatypesIn(open, range).has(datatype))
       throw new Refusal("invalid", "A datatype cannot be defined by itself.")
     const axiom: Definition = { type: "DatatypeDefinition", datatype, range }

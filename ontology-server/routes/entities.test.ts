@@ -223,6 +223,14 @@ test("a datatype is defined by an expression, and its definition deleted by its 
     id: expect.stringMatching(/^[\w-]+$/),
   })
   expect((await ask("POST", path, { datatypeIri: x("Grade"), expression: "{" })).status).toBe(400)
+  // A dialog that was open meanwhile knows it by its former IRI.
+  const rename = (oldIri: string, newIri: string) =>
+    ask("POST", "/api/ontology/entity/{pid}/rename", { oldIri, newIri })
+  await rename(x("Grade"), x("Level"))
+  const late = await ask("POST", path, { datatypeIri: x("Grade"), expression: "xsd:byte" })
+  expect(late.body.data).toMatchObject({ datatypeIri: x("Level") })
+  await ask("DELETE", `${path}/${late.body.data.id}`)
+  await rename(x("Level"), x("Grade"))
   await ask("POST", "/api/ontology/mutations/{pid}", { ops: [{ type: "createDatatype", iri: "Mark" }] })
   await ask("POST", path, { datatypeIri: x("Mark"), expression: "not Grade" })
   expect((await ask("POST", path, { datatypeIri: x("Grade"), expression: "Mark or Age" })).body.error).toBe(

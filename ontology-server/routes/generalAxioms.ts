@@ -1,3 +1,4 @@
+import { textAfterRenames } from "../edits/afterRenames.ts"
 import { readClass } from "../edits/naming.ts"
 import { nothing, refuseStale, retract, state } from "../edits/stating.ts"
 import { axiomId } from "../entities/axiomId.ts"
@@ -84,7 +85,7 @@ function textOf(open: OpenOntology, axiom: GeneralAxiom): string {
 /** By its id, else by its whole text, else by its first side. */
 function findAxiom(open: OpenOntology, sent: string): GeneralAxiom | undefined {
   const axioms = OntologyHeader.of(open).generalAxioms
-  const text = sent.trim()
+  const text = textAfterRenames(open, sent.trim())
   return (
     axioms.find(axiom => axiomId(axiom) === text) ??
     axioms.find(axiom => textOf(open, axiom) === text) ??
@@ -93,5 +94,6 @@ function findAxiom(open: OpenOntology, sent: string): GeneralAxiom | undefined {
 }
 
 function readAxiom(open: OpenOntology, subClass: string, superClass: string): AxiomOf<"SubClassOf"> {
-  return { type: "SubClassOf", subClass: readClass(open, subClass), superClass: readClass(open, superClass) }
+  const read = (text: string) => readClass(open, textAfterRenames(open, text))
+  return { type: "SubClassOf", subClass: read(subClass), superClass: read(superClass) }
 }
