@@ -9,9 +9,7 @@ import { bulkEdit } from "../store/ChangeSet.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { SourceTexts } from "../store/SourceTexts.ts"
 import type { User } from "../store/User.ts"
-import type { TextRange } from "../texts/comments.ts"
-import { namesIn } from "../texts/readBack.ts"
-import type { TextPiece } from "../texts/TextBlock.ts"
+import { newParts } from "./finalLines.ts"
 import { KeptText } from "./KeptText.ts"
 import type { ProposedChange, ProposedGroup } from "./Proposals.ts"
 import { assistantRefusal } from "./refusals.ts"
@@ -82,17 +80,17 @@ export async function linesOf(
   try {
     const text = await KeptText.of(await texts.written(open, format), format)
     const { ontology } = open
-    const isRename = "rename" in change
-    const added = new Set(isRename ? [] : change.changes.added.map(axiom => ontology.table.find(axiom)))
-    const names = isRename
-      ? new Set([change.rename.to])
-      : namesIn(ontology, { surplus: [], missing: [...added] }, false)
-    const isNew = ({ axioms }: TextPiece) => axioms.some(axiom => added.has(axiom))
-    const parts = (text.blocks?.blocksAbout(names, ontology) ?? []).flatMap((block): readonly TextRange[] => {
-      if (isRename) return block.subject === change.rename.to ? [block] : []
-      return block.pieces.every(isNew) ? [block] : block.pieces.filter(isNew)
-    })
-    return text.linesOf(parts).map(range => ({ format, ...range }))
+    const parts =
+      "rename" in change
+        ? text.blocks
+            ?.blocksAbout(new Set([change.rename.to]), ontology)
+            .filter(({ subject }) => subject === change.rename.to)
+        : newParts(
+            text,
+            change.changes.added.map(axiom => ontology.table.find(axiom)),
+            ontology,
+          )
+    return text.linesOf(parts ?? []).map(range => ({ format, ...range }))
   } catch (error) {
     // The change is made, whether a format can show it or not.
     if (error instanceof UnwritableFault) return []

@@ -12,8 +12,9 @@ import { Refusal } from "../Refusal.ts"
 import { strangersIn } from "../store/makeEdits.ts"
 import type { NamedOntology, OpenOntology } from "../store/OpenOntology.ts"
 import { refuseUnwritable, refuseWrongValues } from "../store/refuseUnwritable.ts"
+import { finalLines } from "./finalLines.ts"
 import type { KeptText } from "./KeptText.ts"
-import { placeEdits } from "./placeEdits.ts"
+import { type PlacedEdit, placeEdits } from "./placeEdits.ts"
 import { readEdits } from "./readEdits.ts"
 import { assistantRefusal } from "./refusals.ts"
 
@@ -25,6 +26,8 @@ export interface CheckedGroup {
   readonly checks: readonly ProposalCheck[]
   /** Missing when the group cannot be applied. */
   readonly changes?: AxiomChanges
+  /** The edits in their text, where the group is made of some. */
+  readonly placed?: { readonly text: KeptText; readonly edits: readonly PlacedEdit[] }
 }
 
 type Fault = string | undefined
@@ -182,15 +185,8 @@ export async function readGroup(
 ): Promise<CheckedGroup> {
   const checks = check(rulesForEdits, { edits, text })
   if (hasFailed(checks)) return { diff: asAsked(edits), checks }
-  const placed = placeEdits(text, edits, open.ontology)
-  const diff = placed.edits.map(({ startLine, lineCount, removed, newText }) => ({
-    targetPath: text.format,
-    startLine,
-    lineCount,
-    before: removed.replace(/\r?\n$/, ""),
-    after: newText.replace(/\n$/, ""),
-  }))
-  const soFar = [...checks, ...placed.checks]
+  const placed = { text, edits: placeEdits(text, edits, open.ontology) }
+  const diff = differencesIn(placed)
   try {
     const changes = await readEdits(text, placed.edits, open.ontology, open.format)
     refuseUnwritable(changes, open.format)
@@ -199,11 +195,25 @@ export async function readGroup(
     const isOutdated = changes.removed.some(axiom => !open.ontology.has(axiom))
     if (isOutdated && text.sourceVersion !== open.sourceVersion)
       throw assistantRefusal("REVISION_STALE", "Somebody has changed what this proposal changes. Ask again.")
-    return { diff, checks: [...soFar, { name: "syntax_valid", passed: true }], changes }
+    return { diff, checks: [...checks, { name: "syntax_valid", passed: true }], changes, placed }
   } catch (error) {
     if (!(error instanceof Refusal) || error.extra.errorCode !== undefined) throw error
-    return { diff, checks: [...soFar, { name: "syntax_valid", passed: false, detail: error.message }] }
+    return { diff, checks: [...checks, { name: "syntax_valid", passed: false, detail: error.message }] }
   }
+}
+
+/** `lines` are those on which the edits will stand. */
+function differencesIn(
+  { text, edits }: NonNullable<CheckedGroup["placed"]>,
+  lines: readonly number[] = edits.map(({ startLine }) => startLine),
+): ProposalDifference[] {
+  return edits.map(({ lineCount, removed, newText }, index) => ({
+    targetPath: text.format,
+    startLine: lines[index]!,
+    lineCount,
+    before: removed.replace(/\r?\n$/, ""),
+    after: newText.replace(/\n$/, ""),
+  }))
 }
 
 const changesNothing: ProposalCheck = {
@@ -223,16 +233,23 @@ export function asAsked(edits: readonly ProposedEdit[]): ProposalDifference[] {
 }
 
 /** Whether a group that was read makes sense in the ontology as it stands. */
-export function checkChanges(
+export async function checkChanges(
   open: OpenOntology,
-  { changes, ...group }: CheckedGroup,
+  { changes, placed, ...group }: CheckedGroup,
   declaredBeside: ReadonlySet<Iri>,
-): CheckedGroup {
+): Promise<CheckedGroup> {
   if (!changes) return group
   const after = open.ontology.copy()
   after.apply(changes)
   const checks = [...group.checks, ...check(rulesForChanges, { open, changes, after, declaredBeside })]
-  return { ...group, checks, ...(!hasFailed(checks) && { changes }) }
+  if (hasFailed(checks) || !placed) return { ...group, checks }
+  const lines = await finalLines(open, placed.text, placed.edits, changes, after)
+  const moves = placed.edits.flatMap(({ askedLine, move }, index): readonly ProposalCheck[] => {
+    const line = lines[index]!
+    const detail = `Moved from line ${askedLine + 1}, inside another statement, to line ${line + 1}.`
+    return move && line !== askedLine ? [{ name: move, passed: true, detail }] : []
+  })
+  return { diff: differencesIn(placed, lines), checks: [...checks, ...moves], changes }
 }
 
 /** Up to the first that fails. */

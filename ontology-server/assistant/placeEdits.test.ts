@@ -30,7 +30,7 @@ test.each<[OntologyFormat, string]>([
   let count = 0
   for (let startLine = 0; startLine <= text.lineCount + 2; startLine++) {
     const range = { startLine, lineCount: 0 }
-    const { edits } = placeEdits(text, [{ targetPath: format, range, originalText: "", newText }], ontology)
+    const edits = placeEdits(text, [{ targetPath: format, range, originalText: "", newText }], ontology)
     // Nothing but the head of the text takes no statement.
     const changes = await readEdits(text, edits, ontology, format).catch(() => undefined)
     if (!changes && startLine < text.lineCount) continue

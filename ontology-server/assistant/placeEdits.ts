@@ -1,4 +1,4 @@
-import type { ProposalCheck, ProposedEdit } from "../../protocol/routes/assistant.ts"
+import type { ProposedEdit } from "../../protocol/routes/assistant.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
@@ -8,35 +8,35 @@ import type { TextEdit } from "../texts/TextEdit.ts"
 import { nextTag } from "../texts/xmlElements.ts"
 import type { KeptText } from "./KeptText.ts"
 
-interface PlacedEdit extends TextEdit {
+export interface PlacedEdit extends TextEdit {
   readonly startLine: number
   readonly lineCount: number
   readonly newText: string
-}
-
-interface PlacedEdits {
-  /** In the order of the text. */
-  readonly edits: readonly PlacedEdit[]
-  /** Tell what was moved, and where to. */
-  readonly checks: readonly ProposalCheck[]
+  /** The line for which it was meant. */
+  readonly askedLine: number
+  /** Why it is not put there. */
+  readonly move?: "insertion_moved_to_statement_boundary" | "insertion_moved_past_sibling_edit"
 }
 
 /**
- * Where edited lines stand in the bytes of a text. A new statement never goes inside another one, unless a list there takes it: it
+ * Where edited lines stand in the bytes of a text, in its order. A new statement never goes inside another one, unless a list there takes it: it
  * moves behind it. Left where it is it would mean something else, often without any error.
  */
-export function placeEdits(text: KeptText, edits: readonly ProposedEdit[], now: Ontology): PlacedEdits {
-  const checks: ProposalCheck[] = []
+export function placeEdits(
+  text: KeptText,
+  edits: readonly ProposedEdit[],
+  now: Ontology,
+): readonly PlacedEdit[] {
   const replacing = edits.filter(({ range }) => range.lineCount > 0)
   const placed = edits.map(({ range, newText }): PlacedEdit => {
-    const { lineCount } = range
+    const { lineCount, startLine: askedLine } = range
     const ends = newText === "" || newText.endsWith("\n") ? newText : `${newText}\n`
     if (lineCount > 0) {
-      const removed = text.lines(range.startLine, lineCount)
-      return { at: text.startOf(range.startLine), removed, added: ends, ...range, newText }
+      const removed = text.lines(askedLine, lineCount)
+      return { at: text.startOf(askedLine), removed, added: ends, ...range, newText, askedLine }
     }
-    const removed = ""
-    const at = Math.min(text.startOf(range.startLine), endOf(text))
+    const common = { removed: "", lineCount, newText, askedLine }
+    const at = Math.min(text.startOf(askedLine), endOf(text))
     const startLine = text.lineAt(at)
     const block = text.blocks?.blocksAbout({ start: at, end: at }, now)[0]
     if (
@@ -45,29 +45,23 @@ export function placeEdits(text: KeptText, edits: readonly ProposedEdit[], now: 
       !isStatement(text.blocks, text.format, block.end, newText, now) ||
       isInList(text, block.start, at)
     )
-      return { at, removed, added: withLineBefore(text, at, ends), startLine, lineCount, newText }
+      return { ...common, at, added: withLineBefore(text, at, ends), startLine }
     const blockEnd = text.lineAt(block.end - 1) + 1
     const sibling = replacing.find(
       ({ range }) => range.startLine < blockEnd && blockEnd <= range.startLine + range.lineCount,
     )
     const line = sibling ? sibling.range.startLine + sibling.range.lineCount : blockEnd
-    checks.push({
-      name: sibling ? "insertion_moved_past_sibling_edit" : "insertion_moved_to_statement_boundary",
-      passed: true,
-      detail: `Moved from line ${startLine + 1} to line ${line + 1}, behind the statement that stands there.`,
-    })
     // Something else may begin on the line where the statement ends.
     const place = sibling || isFree(text, block.end, line, now) ? text.startOf(line) : block.end
     return {
+      ...common,
       at: place,
-      removed,
       added: withLineBefore(text, place, ends),
       startLine: line,
-      lineCount,
-      newText,
+      move: sibling ? "insertion_moved_past_sibling_edit" : "insertion_moved_to_statement_boundary",
     }
   })
-  return { edits: placed.toSorted((one, other) => one.at - other.at), checks }
+  return placed.toSorted((one, other) => one.at - other.at)
 }
 
 /** What is put behind something else on its line gets a line of its own. */

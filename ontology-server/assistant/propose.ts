@@ -45,12 +45,17 @@ export async function propose(
   for (const group of groups)
     read.push("edits" in group ? await readIn(context, group.edits) : await rename(context, group.operation))
   const declared = read.map(group => new Set("changes" in group ? declaredBy(group) : []))
-  return read.map((group, index) => {
-    if (!("changes" in group)) return group
+  const checked: CandidateGroup[] = []
+  for (const [index, group] of read.entries()) {
+    if (!("changes" in group)) {
+      checked.push(group)
+      continue
+    }
     const beside = new Set(declared.flatMap((names, other) => (other === index ? [] : [...names])))
-    const { changes, ...checked } = checkChanges(context.open, group, beside)
-    return { format: group.format, ...checked, ...(changes && { change: { changes } }) }
-  })
+    const { changes, ...rest } = await checkChanges(context.open, group, beside)
+    checked.push({ format: group.format, ...rest, ...(changes && { change: { changes } }) })
+  }
+  return checked
 }
 
 function declaredBy({ changes }: CheckedGroup): Iri[] {

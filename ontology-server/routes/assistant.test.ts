@@ -303,14 +303,15 @@ test("a new statement never goes inside another one", async () => {
   const { propose, apply, text } = await asking()
   const [moved] = await propose(edit(9, 0, "", calzone))
   expect(moved.diff).toEqual([
-    { targetPath: "turtle", startLine: 11, lineCount: 0, before: "", after: calzone },
+    { targetPath: "turtle", startLine: 15, lineCount: 0, before: "", after: calzone },
   ])
   expect(moved.validation.checks).toContainEqual({
     name: "insertion_moved_to_statement_boundary",
     passed: true,
-    detail: expect.stringContaining("from line 10 to line 12"),
+    detail: expect.stringContaining("from line 10, inside another statement, to line 16"),
   })
-  await apply(moved)
+  const { appliedRanges } = (await apply(moved)).body
+  expect(appliedRanges).toMatchObject([{ startLine: 15 }])
   expect(await text()).toContain(food.split("\n").slice(8, 11).join("\n"))
 })
 
