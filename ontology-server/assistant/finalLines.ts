@@ -43,7 +43,11 @@ export async function finalLines(
       .flatMap(({ line, subjects }) => subjects.map(iri => ({ line, at: newText.indexOf(localName(iri)) })))
       .filter(({ at }) => at >= 0)
       .toSorted((one, other) => one.at - other.at)
-    return first?.line ?? startLine
+    // A line of a statement need not name it.
+    const [nearest] = places.toSorted(
+      (one, other) => Math.abs(one.line - startLine) - Math.abs(other.line - startLine),
+    )
+    return (first ?? nearest)?.line ?? startLine
   })
 }
 
@@ -55,7 +59,9 @@ function placesInFile(text: KeptText, difference: TextDifference, after: Ontolog
     // Behind the end of what stands there.
     const before = /^[\s;,.]*/.exec(added)![0]
     const line = text.lineAt(at) + before.split("\n").length - 1
-    return { line, subjects: [...names].filter(iri => added.includes(localName(iri))) }
+    const around = text.blocks?.blocksAbout({ start: at - 1, end: at }, after).map(({ subject }) => subject)
+    const subjects = [...names].filter(iri => added.includes(localName(iri)) || around?.includes(iri))
+    return { line, subjects }
   })
 }
 

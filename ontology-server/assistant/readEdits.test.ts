@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { expect, test } from "vitest"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import { withoutComments } from "../owl/comments.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { ontologyText } from "../owl/ontologyText.ts"
@@ -38,7 +39,10 @@ test.each<OntologyFormat>(["turtle", "rdfxml", "functional", "manchester", "owlx
         const expected = await readWhole(text.bytes, applyEdits(text.bytes, edits), format).catch(
           () => undefined,
         )
-        const found = await readEdits(text, edits, ontology, "functional").catch(() => undefined)
+        const found = await readEdits(text, edits, ontology, "functional").then(
+          withoutComments,
+          () => undefined,
+        )
         if (!expected) expect(found).toBeUndefined()
         else if (isAboutItself(expected)) {
           const added = expected.added.filter(axiom => !ontology.has(axiom))

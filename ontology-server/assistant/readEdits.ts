@@ -9,7 +9,7 @@ import { statedIn } from "../texts/statedIn.ts"
 import type { BlockText, TextBlock } from "../texts/TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "../texts/TextEdit.ts"
 import type { KeptText } from "./KeptText.ts"
-import { readWhole } from "./readWhole.ts"
+import { commentsBetween, readWhole } from "./readWhole.ts"
 
 /** What is said of these stands in several places of a text, or changes what everything else means. */
 const farReaching: Readonly<Partial<Record<OntologyFormat, RegExp>>> = {
@@ -20,6 +20,7 @@ const farReaching: Readonly<Partial<Record<OntologyFormat, RegExp>>> = {
   functional: /^\s*(?:Prefix|Annotation|Import)\s*\(/m,
 }
 /** Lines that begin with "#|" say something in Manchester syntax. */
+const isComment = /<!--|#/
 const comment = /<!--[\s\S]*?-->|#(?!\|).*/g
 
 /**
@@ -33,13 +34,22 @@ export async function readEdits(
   now: Ontology,
   stored: OntologyFormat,
 ): Promise<AxiomChanges> {
+  const { bytes, format } = text
+  // Other formats do not keep them.
+  const hasComments = format === stored && edits.some(({ removed, added }) => isComment.test(removed + added))
   const { added, removed } =
-    readTouched(text, edits, now) ?? (await readWhole(text.bytes, applyEdits(text.bytes, edits), text.format))
+    readTouched(text, edits, now, hasComments) ??
+    (await readWhole(bytes, applyEdits(bytes, edits), format, hasComments))
   const pairs = axiomFormats.includes(stored) ? added : added.flatMap(inPairs)
   return { added: pairs.filter(axiom => !now.has(axiom)), removed }
 }
 
-function readTouched(text: KeptText, edits: readonly TextEdit[], now: Ontology): AxiomChanges | undefined {
+function readTouched(
+  text: KeptText,
+  edits: readonly TextEdit[],
+  now: Ontology,
+  hasComments: boolean,
+): AxiomChanges | undefined {
   const { blocks, bytes, format } = text
   const isFar = farReaching[format]
   if (!blocks || !isFar) return undefined
@@ -61,12 +71,18 @@ function readTouched(text: KeptText, edits: readonly TextEdit[], now: Ontology):
   )
   if (!isNear) return undefined
   try {
-    const { before, after } = blocks.excerpt(regions, subjectsOf(touched, now), new Set(), now)
+    // A comment belongs to what stands right below it.
+    const below = hasComments ? edits.flatMap(edit => blockBelow(text, blocks, edit, now)) : []
+    const { before, after } = blocks.excerpt(regions, subjectsOf([...touched, ...below], now), new Set(), now)
     const said = statedIn(before, format, now)
     const says = statedIn(after, format, now)
     const added = [...says].filter(axiom => !said.has(axiom)).map(axiom => now.read(axiom))
     const removed = [...said].filter(axiom => !says.has(axiom)).map(axiom => now.read(axiom))
-    return { added, removed: [...removed, ...forgotten(blocks, { added, removed }, says, now)] }
+    const comments = hasComments ? commentsBetween(before, after, format, now) : { added: [], removed: [] }
+    return {
+      added: [...added, ...comments.added],
+      removed: [...removed, ...forgotten(blocks, { added, removed }, says, now), ...comments.removed],
+    }
   } catch (error) {
     // Read as a whole, the text tells on which line it is wrong.
     if (error instanceof SyntaxFault) return undefined
@@ -88,14 +104,24 @@ function isBlank(space: string): boolean {
 
 /** Whether new statements may stand here: not in the middle of the head, and not behind the end. */
 function isBesideBlock(text: KeptText, blocks: BlockText, at: number, now: Ontology): boolean {
-  const { lineCount } = text
-  const isInBlock = (place: number) => blocks.blocksAbout({ start: place, end: place + 1 }, now).length > 0
   const before = signBefore(text, at)
-  if (before !== undefined && isInBlock(before)) return true
-  let after = text.lineAt(at)
-  while (after < lineCount && isBlank(text.lines(after, 1))) after++
-  if (after === lineCount) return false
-  return isInBlock(text.startOf(after) + /^\s*/.exec(text.lines(after, 1))![0].length)
+  const isBehind =
+    before !== undefined && blocks.blocksAbout({ start: before, end: before + 1 }, now).length > 0
+  return isBehind || blockBelow(text, blocks, { at, removed: "" }, now).length > 0
+}
+
+/** The block that begins below an edit, with nothing but space and comments between. */
+function blockBelow(
+  text: KeptText,
+  blocks: BlockText,
+  { at, removed }: Pick<TextEdit, "at" | "removed">,
+  now: Ontology,
+): readonly TextBlock[] {
+  let line = text.lineAt(at + Buffer.byteLength(removed))
+  while (line < text.lineCount && isBlank(text.lines(line, 1))) line++
+  if (line === text.lineCount) return []
+  const start = text.startOf(line) + /^\s*/.exec(text.lines(line, 1))![0].length
+  return blocks.blocksAbout({ start, end: start + 1 }, now)
 }
 
 /** The last place before a line that is neither space nor comment. */

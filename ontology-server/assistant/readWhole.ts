@@ -1,4 +1,4 @@
-import type { AxiomChanges } from "../owl/axioms.ts"
+import type { AxiomChanges, CommentLine } from "../owl/axioms.ts"
 import { differenceOf } from "../owl/differenceOf.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
@@ -6,6 +6,8 @@ import { bufferOn } from "../owl/ontologyTasks.ts"
 import { parseStated } from "../owl/parseOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { undeclaredNames } from "../owl/undeclaredNames.ts"
+import { commentsIn } from "../texts/readWithComments.ts"
+import { keyOf } from "../texts/TextComments.ts"
 
 const inThread = tasksOf<typeof threadTasks>(new URL("./readWhole.ts", import.meta.url))
 const longestAtOnce = 100_000
@@ -17,13 +19,19 @@ export async function readWhole(
   before: Uint8Array,
   after: Uint8Array,
   format: OntologyFormat,
+  hasComments = false,
 ): Promise<AxiomChanges> {
-  if (before.length + after.length <= longestAtOnce) return compare(before, after, format)
+  if (before.length + after.length <= longestAtOnce) return compare(before, after, format, hasComments)
   // Whatever is not shared goes over for good.
-  return inThread("compare", Uint8Array.from(before), Uint8Array.from(after), format)
+  return inThread("compare", Uint8Array.from(before), Uint8Array.from(after), format, hasComments)
 }
 
-function compare(before: Uint8Array, after: Uint8Array, format: OntologyFormat): AxiomChanges {
+function compare(
+  before: Uint8Array,
+  after: Uint8Array,
+  format: OntologyFormat,
+  hasComments: boolean,
+): AxiomChanges {
   const [last, next] = [before, after].map(text => parseStated(bufferOn(text), format).ontology) as [
     Ontology,
     Ontology,
@@ -34,5 +42,27 @@ function compare(before: Uint8Array, after: Uint8Array, format: OntologyFormat):
   const forgotten = undeclaredNames(last).filter(
     axiom => !next.has(axiom) && !named.has(`${axiom.kind} ${axiom.entity}`),
   )
-  return { added, removed: [...removed, ...forgotten] }
+  const comments = hasComments
+    ? commentsBetween(bufferOn(before), bufferOn(after), format, next)
+    : { added: [], removed: [] }
+  return {
+    added: [...added, ...comments.added],
+    removed: [...removed, ...forgotten, ...comments.removed],
+  }
+}
+
+/** The lines of comment that one of two texts lacks. */
+export function commentsBetween(
+  before: Buffer,
+  after: Buffer,
+  format: OntologyFormat,
+  now: Ontology,
+): AxiomChanges {
+  const [was, is] = [before, after].map(text => commentsIn(text, format, now)) as [
+    CommentLine[],
+    CommentLine[],
+  ]
+  const without = (lines: readonly CommentLine[], others: readonly CommentLine[]) =>
+    lines.filter(line => !others.some(other => keyOf(other) === keyOf(line) && other.copy === line.copy))
+  return { added: without(is, was), removed: without(was, is) }
 }

@@ -75,6 +75,7 @@ function edit(
   return { clientGroupId: "grp", edits }
 }
 
+const iri = "http://x.org/#Calzone"
 const calzone = ":Calzone a owl:Class ; rdfs:subClassOf :Pizza ."
 
 test("a question reads statements, lines, axioms, uses, notes and rows", async () => {
@@ -233,7 +234,7 @@ test("a proposal for what somebody has changed since it was read says so; other 
 
 test.each<[fault: string, group: object, check: string, detail: RegExp]>([
   ["nothing", { clientGroupId: "g", edits: [] }, "has_edits", /empty/],
-  ["a comment only", edit(11, 0, "", "# tasty"), "has_edits", /change nothing/],
+  ["an empty line only", edit(11, 0, "", " "), "has_edits", /change nothing/],
   ["an unknown format", edit(9, 1, label, "", "pdf"), "single_target_path", /“pdf” is none of turtle/],
   ["lines that do not exist", edit(90, 1, "", "x"), "range_well_formed", /has 16 lines/],
   [
@@ -313,6 +314,38 @@ test("a new statement never goes inside another one", async () => {
   const { appliedRanges } = (await apply(moved)).body
   expect(appliedRanges).toMatchObject([{ startLine: 15 }])
   expect(await text()).toContain(food.split("\n").slice(8, 11).join("\n"))
+})
+
+test.each([
+  ["turtle", 9, '    rdfs:comment "Flat" ;'],
+  ["turtle", 99, `# Folded\n${calzone}`],
+  [
+    "rdfxml",
+    9,
+    `<owl:Class rdf:about="${iri}"><rdfs:subClassOf rdf:resource="http://x.org/#Pizza"/></owl:Class>`,
+  ],
+  ["functional", 9, "Declaration(Class(:Calzone))\nSubClassOf(:Calzone :Pizza)"],
+  ["manchester", 99, "Class: :Calzone\n    SubClassOf: :Pizza"],
+])(
+  "a review names the line in the %s text on which something inserted at %i will stand",
+  async (format, line, newText) => {
+    const { ask, pid, read } = await serverWith(food, "food.ttl")
+    const lines = async () => (await read("/api/ontology/{pid}/content", { format })).content.split("\n")
+    const before = await lines()
+    const { propose, apply } = await begin(ask, pid)
+    const [group] = await propose(edit(line, 0, "", newText, format))
+    await apply(group)
+    const after = await lines()
+    const firstNew = after.findIndex((text: string, index: number) => text !== before[index])
+    expect(after[firstNew]).toMatch(/Flat|Folded|Calzone/)
+    expect(group.diff[0].startLine).toBe(firstNew)
+  },
+)
+
+test("a comment that is proposed stands with what it is about, and can be changed", async () => {
+  const { propose, apply, text } = await asking()
+  await apply((await propose(edit(6, 0, "", "# What people eat")))[0])
+  expect(await text()).toContain("# What people eat\n:Food a owl:Class .")
 })
 
 test("a rename takes along whatever names the entity by then", async () => {
