@@ -16,7 +16,7 @@ import {
 } from "./axioms.ts"
 import { NodeTable, type PackedNodes } from "./NodeTable.ts"
 import { type PackedTexts, type TextStart, TextTable } from "./TextTable.ts"
-import { rdf, xsd } from "./vocabulary.ts"
+import { owl, rdf, rdfs, xsd } from "./vocabulary.ts"
 
 /** Anything that can stand in a field of an axiom. */
 export type Part =
@@ -81,6 +81,28 @@ export function isAxiomKind(kind: number): boolean {
 export function fieldsOf(kind: number): readonly Field[] {
   return fieldsByKind[kind]!
 }
+
+const noValue: DataRange = { type: "DataComplementOf", operand: rdfs("Literal") }
+/** What it means that something is all or one of nothing, by kind. */
+const emptyMeanings = new Map<number, ClassExpression | DataRange>([
+  [kindOf("ObjectIntersectionOf"), owl("Thing")],
+  [kindOf("ObjectUnionOf"), owl("Nothing")],
+  [kindOf("ObjectOneOf"), owl("Nothing")],
+  [kindOf("DataIntersectionOf"), rdfs("Literal")],
+  [kindOf("DataUnionOf"), noValue],
+  [kindOf("DataOneOf"), noValue],
+])
+const [OBJECT_ONE_OF, DATA_ONE_OF, OBJECT_UNION, DATATYPE_RESTRICTION, DISJOINT_UNION, EQUIVALENT] = [
+  "ObjectOneOf",
+  "DataOneOf",
+  "ObjectUnionOf",
+  "DatatypeRestriction",
+  "DisjointUnion",
+  "EquivalentClasses",
+].map(kindOf) as [number, number, number, number, number, number]
+/** By kind: 1 when other programs want several members in its last field. */
+const wantsSeveral = new Uint8Array(kindCount)
+for (const kind of [...emptyMeanings.keys(), DATATYPE_RESTRICTION, DISJOINT_UNION]) wantsSeveral[kind] = 1
 
 /** Datatypes that say no more than that a value is text. */
 const plainTypes: readonly Iri[] = [xsd("string"), rdf("PlainLiteral"), rdf("langString")]
@@ -170,7 +192,7 @@ export class AxiomTable {
   }
 
   node(kind: number, ...operands: readonly number[]): number {
-    return this.nodes.intern(kind, operands)
+    return this.#node(kind, operands, true)
   }
 
   annotated(node: number, annotations: readonly number[]): number {
@@ -389,7 +411,23 @@ export class AxiomTable {
     )
   }
 
+  /** The usual words for what names one thing or none where others want several, as "one of A" is A; undefined when it has no others. */
+  #plain(kind: number, operands: readonly number[], create: boolean): number | undefined {
+    const [first, members = first!] = operands as [number, number?]
+    const size = members === UNKNOWN ? 2 : this.nodes.size(members)
+    if (size > 1) return undefined
+    if (kind === DISJOINT_UNION) {
+      const whole = this.#node(OBJECT_UNION, [members], create)
+      return this.#node(EQUIVALENT, [this.#node(SET, [first, whole], create)], create)
+    }
+    if (kind === DATATYPE_RESTRICTION) return size === 0 ? first : undefined
+    if (size === 0) return this.#encode(emptyMeanings.get(kind), create)
+    return kind === OBJECT_ONE_OF || kind === DATA_ONE_OF ? undefined : this.nodes.operand(members, 0)
+  }
+
   #node(kind: number, operands: readonly number[], create: boolean): number {
+    const plain = wantsSeveral[kind] === 1 ? this.#plain(kind, operands, create) : undefined
+    if (plain !== undefined) return plain
     if (create) return this.nodes.intern(kind, operands)
     const node = operands.includes(UNKNOWN) ? -1 : this.nodes.find(kind, operands)
     return node < 0 ? UNKNOWN : node

@@ -1,4 +1,4 @@
-import { kindOf } from "./AxiomTable.ts"
+import { kindOf, nodeKinds } from "./AxiomTable.ts"
 import type { Graph, Term } from "./Graph.ts"
 import { type GraphIndex, uses } from "./GraphIndex.ts"
 import { deepest } from "./TokenReader.ts"
@@ -11,10 +11,14 @@ const underway = -2
 const classExpressions = new Set(
   "ObjectIntersectionOf ObjectUnionOf ObjectComplementOf ObjectOneOf ObjectSomeValuesFrom ObjectAllValuesFrom ObjectHasValue ObjectHasSelf ObjectMinCardinality ObjectMaxCardinality ObjectExactCardinality DataSomeValuesFrom DataAllValuesFrom DataHasValue DataMinCardinality DataMaxCardinality DataExactCardinality"
     .split(" ")
-    .map(kindOf),
+    .map(kindOf)
+    .concat(nodeKinds.NAME),
 )
 const dataRanges = new Set(
-  "DataIntersectionOf DataUnionOf DataComplementOf DataOneOf DatatypeRestriction".split(" ").map(kindOf),
+  "DataIntersectionOf DataUnionOf DataComplementOf DataOneOf DatatypeRestriction"
+    .split(" ")
+    .map(kindOf)
+    .concat(nodeKinds.NAME),
 )
 const inverse = kindOf("ObjectInverseOf")
 const someValuesFrom = kindOf("ObjectSomeValuesFrom")

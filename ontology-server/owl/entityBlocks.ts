@@ -175,7 +175,7 @@ function groupsOf(ontology: Ontology, links: Int32Array): Group[] {
   for (const node of ontology.nodes()) {
     const bare = table.bare(node)
     const place = places[nodes.kind(bare)]
-    if (!place) continue
+    if (!place || saysNothing(table, bare)) continue
     const property = place.property < 0 ? -1 : nodes.operand(bare, place.property)
     const key = (property + 1) * places.length + place.rank
     const group = groups.get(key)
@@ -190,6 +190,24 @@ function groupsOf(ontology: Ontology, links: Int32Array): Group[] {
     iri: group.property < 0 || group.property === label ? "" : JSON.stringify(table.read(group.property)),
   }))
   return sorted.sort((one, other) => one.place.rank - other.place.rank || compare(one.iri, other.iri))
+}
+
+const HAS_KEY = kindOf("HasKey")
+/** They say that their members are the same or differ. */
+const relating: ReadonlySet<number> = new Set(
+  (
+    "EquivalentClasses DisjointClasses EquivalentObjectProperties DisjointObjectProperties EquivalentDataProperties " +
+    "DisjointDataProperties SameIndividual DifferentIndividuals"
+  )
+    .split(" ")
+    .map(kindOf),
+)
+
+/** That a thing is the same as or differs from no other, or a key of nothing: many programs refuse a text with that. */
+export function saysNothing({ nodes }: AxiomTable, axiom: number): boolean {
+  const kind = nodes.kind(axiom)
+  if (kind === HAS_KEY) return nodes.size(nodes.operand(axiom, 1)) + nodes.size(nodes.operand(axiom, 2)) === 0
+  return relating.has(kind) && nodes.size(nodes.operand(axiom, 0)) < 2
 }
 
 /** The same for axioms of one kind about one thing and with one property. */

@@ -62,20 +62,6 @@ test.each([
   expect(expressionText(read(text), nameOf)).toBe(normal)
 })
 
-test("what has no members is written as what it means", () => {
-  const filler: ClassExpression = { type: "ObjectUnionOf", operands: [] }
-  const some: ClassExpression = { type: "ObjectSomeValuesFrom", property: x("eats"), filler }
-  const none: ClassExpression = {
-    type: "DataAllValuesFrom",
-    property: x("age"),
-    filler: { type: "DataOneOf", values: [] },
-  }
-  expect([some, none].map(each => expressionText(each, nameOf))).toEqual([
-    "eats some Nothing",
-    "age only (not Literal)",
-  ])
-})
-
 test.each([
   ["eats some", "Expected a class instead of the end of the text (line 1, column 10)"],
   ["Cat and\n Dog", "“Dog” is not the name of a class (line 2, column 2)"],

@@ -15,14 +15,12 @@ export type NameWriter = (iri: Iri) => string
 
 /** A class expression, data range or property expression in Manchester syntax, with single blanks. */
 export function expressionText(
-  written: ClassExpression | DataRange | ObjectPropertyExpression,
+  expression: ClassExpression | DataRange | ObjectPropertyExpression,
   nameOf: NameWriter,
 ): string {
-  const expression = nothingIn(written) ?? written
   if (typeof expression === "string") return nameOf(expression)
   /** In parentheses where it would otherwise fall apart. */
-  const part = (written: ClassExpression | DataRange) => {
-    const inner = nothingIn(written) ?? written
+  const part = (inner: ClassExpression | DataRange) => {
     const text = expressionText(inner, nameOf)
     const isWhole =
       typeof inner === "string" || ["ObjectOneOf", "DataOneOf", "DatatypeRestriction"].includes(inner.type)
@@ -60,34 +58,6 @@ export function expressionText(
   const isCounted = expression.filler !== owl("Thing") && expression.filler !== rdfs("Literal")
   return `${start} ${expression.cardinality}${isCounted ? ` ${part(expression.filler)}` : ""}`
 }
-
-/** The syntax has no words for a union, an intersection or a list of nothing, but for what they mean. */
-function nothingIn(
-  expression: ClassExpression | DataRange | ObjectPropertyExpression,
-): ClassExpression | DataRange | undefined {
-  if (typeof expression === "string") return undefined
-  switch (expression.type) {
-    case "ObjectUnionOf":
-    case "ObjectIntersectionOf":
-    case "DataUnionOf":
-    case "DataIntersectionOf":
-      return expression.operands.length === 0 ? emptyMeanings[expression.type] : undefined
-    case "ObjectOneOf":
-      return expression.individuals.length === 0 ? emptyMeanings[expression.type] : undefined
-    case "DataOneOf":
-      return expression.values.length === 0 ? emptyMeanings[expression.type] : undefined
-  }
-  return undefined
-}
-
-const emptyMeanings = {
-  ObjectUnionOf: owl("Nothing"),
-  ObjectOneOf: owl("Nothing"),
-  ObjectIntersectionOf: owl("Thing"),
-  DataUnionOf: { type: "DataComplementOf", operand: rdfs("Literal") },
-  DataOneOf: { type: "DataComplementOf", operand: rdfs("Literal") },
-  DataIntersectionOf: rdfs("Literal"),
-} as const satisfies Record<string, ClassExpression | DataRange>
 
 export const quantifiers = {
   ObjectSomeValuesFrom: "some",

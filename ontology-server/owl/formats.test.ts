@@ -173,6 +173,36 @@ test("Turtle shows a text of several lines as it is", () => {
   expect(ontologyText(ontology, "turtle")).toContain('rdfs:comment """one\n\t"two\\"""" .')
 })
 
+test.each([
+  ["SubClassOf(:A ObjectUnionOf(ObjectIntersectionOf(:B)))", "SubClassOf(:A :B)"],
+  [
+    "SubClassOf(:A ObjectSomeValuesFrom(:p ObjectUnionOf()))",
+    "SubClassOf(:A ObjectSomeValuesFrom(:p owl:Nothing))",
+  ],
+  ["DataPropertyRange(:d DataOneOf())", "DataPropertyRange(:d DataComplementOf(rdfs:Literal))"],
+  ["DataPropertyRange(:d DatatypeRestriction(xsd:integer))", "DataPropertyRange(:d xsd:integer)"],
+  ["DisjointUnion(:A :B)", "EquivalentClasses(:A :B)"],
+  ['DisjointClasses(Annotation(rdfs:comment "why") :A)', ""],
+  ["SameIndividual()", ""],
+  ["HasKey(:A () ())", ""],
+])("%s is written as %s, which other programs can read", (stated, written) => {
+  const { ontology } = parseOntology(`Prefix(:=<http://x.org/#>) Ontology(${stated})`)
+  const lines = ontologyText(ontology, "functional").split("\n")
+  expect(lines.filter(line => /^(?!Prefix|Ontology|Declaration)\w/.test(line)).join()).toBe(written)
+})
+
+test.each(all)(
+  "%s: an axiom with and without annotations is there in both forms where there is room for that",
+  format => {
+    const members = "<u:A> <u:B> <u:C>"
+    const { ontology } = parseOntology(`Ontology(
+    SubClassOf(<u:A> <u:B>) SubClassOf(Annotation(rdfs:comment "why") <u:A> <u:B>)
+    DisjointClasses(${members}) DisjointClasses(Annotation(rdfs:comment "why") ${members}))`)
+    const { removed } = differenceOf(ontology, throughFormats(ontology, format))
+    expect(removed.map(({ type }) => type)).toEqual(rdfFormats.includes(format) ? ["SubClassOf"] : [])
+  },
+)
+
 /** What Manchester syntax has a frame for in another form, or none that other programs know. */
 const manchesterText = `Ontology(<http://x.org/>
 Annotation(rdfs:seeAlso _:somebody)
@@ -187,6 +217,8 @@ Declaration(Annotation(rdfs:comment "x") Class(<u:E>))
 Declaration(Annotation(rdfs:comment "x") Class(<u:F>))
 Declaration(Class(<u:F>))
 AnnotationPropertyRange(<u:n> <u:B>)
+SubClassOf(<u:A> ObjectHasValue(<u:p> _:somebody))
+DisjointClasses(Annotation(rdfs:seeAlso _:somebody) <u:A> <u:B> <u:C>)
 DatatypeDefinition(<u:D> DatatypeRestriction(rdf:PlainLiteral rdf:langRange "en"))
 DLSafeRule(Body() Head(ClassAtom(<u:A> <u:i>)))
 DLSafeRule(Annotation(rdfs:comment "over

@@ -4,6 +4,7 @@ import { type Axiom, type AxiomType, axiomFields } from "./axioms.ts"
 import { axiomFormats, type OntologyFormat } from "./formats.ts"
 import type { Ontology } from "./Ontology.ts"
 import { rdf, rdfs } from "./vocabulary.ts"
+import { namesNobody } from "./writeManchester.ts"
 import { wholeAxiom } from "./writeObo.ts"
 import { writeOntology } from "./writeOntology.ts"
 
@@ -38,7 +39,11 @@ function countHidden(ontology: Ontology): number {
     const value = table.nodes.operand(table.bare(node), 2)
     if (table.nodes.kind(value) === nodeKinds.NAME && table.textAt(value).startsWith("_:")) count++
   }
-  return count
+  const nameless = new Set<number>()
+  for (const name of table.names())
+    if (table.textAt(name).startsWith("_:"))
+      for (const node of ontology.nodesNaming(name)) if (namesNobody(ontology.read(node))) nameless.add(node)
+  return count + nameless.size
 }
 
 function isHidden(axiom: Axiom): boolean {

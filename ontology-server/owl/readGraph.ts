@@ -213,7 +213,8 @@ export function readGraph(graph: Graph, ontology: Ontology, part?: GraphPart): v
     if (axiom === undefined) return
     axioms[triple] = axiom + 1
     takeNode(node)
-    annotate(axiom, node)
+    // Another node may say the same with annotations.
+    if (!annotate(axiom, node)) ontology.state(axiom)
   }
 
   function readAnnotatedAxiom(node: Term): void {
@@ -228,14 +229,16 @@ export function readGraph(graph: Graph, ontology: Ontology, part?: GraphPart): v
     annotate(axiom, node)
   }
 
-  function annotate(axiom: number, node: Term): void {
+  /** False when the node has nothing to add. */
+  function annotate(axiom: number, node: Term): boolean {
     const annotations = [...new Set([...annotationsOf(node), ...(notes.get(axiom) ?? [])])]
-    if (annotations.length === 0) return
+    if (annotations.length === 0) return false
     const variant = table.annotated(axiom, annotations)
     part?.tell(variant, index.firstTriple(node))
     const variants = annotated.get(axiom)
     if (variants) variants.push(variant)
     else annotated.set(axiom, [variant])
+    return true
   }
 
   /** Marks all triples of a node, and the lists and expressions that it names. */
@@ -456,7 +459,7 @@ export function readGraph(graph: Graph, ontology: Ontology, part?: GraphPart): v
   }
 
   function make(type: string, ...operands: readonly (number | undefined)[]): number | undefined {
-    return isComplete(operands) ? table.nodes.intern(kindOf(type), operands) : undefined
+    return isComplete(operands) ? table.node(kindOf(type), ...operands) : undefined
   }
 
   function keep(triple: number): void {

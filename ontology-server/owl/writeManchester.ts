@@ -1,3 +1,4 @@
+import { isRecord } from "../../protocol/checks.ts"
 import { type AxiomBlock, axiomBlocks } from "./axiomBlocks.ts"
 import type {
   Annotation,
@@ -75,7 +76,7 @@ export function* manchesterBody(
   yield `\nOntology:${iri ? ` <${iri.iri}>${version ? ` <${version.iri}>` : ""}` : ""}\n`
   for (const { iri } of ontology.axioms("Import")) yield `Import: <${iri}>\n`
   for (const annotation of headerAnnotations(ontology))
-    yield shownLine(`Annotations: ${text.annotation(annotation)}`, [annotation])
+    yield shownLine(`Annotations: ${text.annotation(annotation)}`, !isOwn(annotation))
   const isFrameless = new Set<OwlAxiom>(frameless)
   for (const block of axiomBlocks(ontology, frameless)) yield text.frames(block, isFrameless).join("")
 }
@@ -125,9 +126,10 @@ function manchesterText(nameOf: (iri: Iri) => string) {
       } else {
         const section = sectionOf(axiom, name, kind)
         const annotations = axiom.type === "AnnotationAssertion" ? [axiom] : axiom.annotations
+        const isShown = !annotations?.some(isOwn) && !namesNobody(axiom)
         if (section)
-          linesOf(section.kind).push(shownLine(`    ${section.name}: ${start}${section.item}`, annotations))
-        else general.push(generalFrame(axiom, start))
+          linesOf(section.kind).push(shownLine(`    ${section.name}: ${start}${section.item}`, isShown))
+        else general.push(generalFrame(axiom, start, isShown))
       }
     }
     const own = [...sections].map(
@@ -215,28 +217,30 @@ function manchesterText(nameOf: (iri: Iri) => string) {
     }
   }
 
-  function generalFrame(axiom: OwlAxiom, start: string): string {
+  function generalFrame(axiom: OwlAxiom, start: string, isShown: boolean): string {
+    const frame = (line: string) => (isShown ? `\n${line}\n` : ownLines(line))
     switch (axiom.type) {
       case "EquivalentClasses":
       case "DisjointClasses":
-        return `\n${axiom.type}: ${start}${list(axiom.classes)}\n`
+        return frame(`${axiom.type}: ${start}${list(axiom.classes)}`)
       case "EquivalentObjectProperties":
       case "EquivalentDataProperties":
-        return `\nEquivalentProperties: ${start}${list(axiom.properties)}\n`
+        return frame(`EquivalentProperties: ${start}${list(axiom.properties)}`)
       case "DisjointObjectProperties":
       case "DisjointDataProperties":
-        return `\nDisjointProperties: ${start}${list(axiom.properties)}\n`
+        return frame(`DisjointProperties: ${start}${list(axiom.properties)}`)
       case "SameIndividual":
       case "DifferentIndividuals":
-        return `\n${axiom.type}: ${start}${axiom.individuals.map(nameOf).join(", ")}\n`
+        return frame(`${axiom.type}: ${start}${axiom.individuals.map(nameOf).join(", ")}`)
       case "SubClassOf": {
         const { subClass, superClass } = axiom
         const both = expression({ type: "ObjectIntersectionOf", operands: [subClass, superClass] })
-        return `\nEquivalentClasses: ${start}${expression(subClass)}, ${both}\n`
+        return frame(`EquivalentClasses: ${start}${expression(subClass)}, ${both}`)
       }
       case "Rule": {
         const rule = `${ruleText(axiom, nameOf)}\n`
-        if (axiom.body.length === 0 || axiom.head.length === 0) return ownLines(`Rule: ${start}${rule}`)
+        if (!isShown || axiom.body.length === 0 || axiom.head.length === 0)
+          return ownLines(`Rule: ${start}${rule}`)
         return start === "" ? `\nRule: ${rule}` : `\nRule:${ownLines(start)}    ${rule}`
       }
       case "HasKey":
@@ -290,11 +294,22 @@ function ownLines(lines: string): string {
   return `\n${lines.trimEnd().replace(/^/gm, ownMark)}\n`
 }
 
-/** Other programs refuse annotations whose value is a node without a name. */
-function shownLine(line: string, annotations: readonly Annotation[] = []): string {
-  return annotations.some(isOwn) ? ownLines(line).slice(1) : `${line}\n`
+/** Whether an expression in it stands for somebody without a name, as "likes value _:x": other programs refuse that. */
+export function namesNobody(part: unknown): boolean {
+  if (Array.isArray(part)) return part.some(namesNobody)
+  if (!isRecord(part) || !("type" in part)) return false
+  const individuals =
+    part.type === "ObjectHasValue" ? [part.value] : part.type === "ObjectOneOf" ? part.individuals : []
+  return (
+    [individuals].flat().some(each => String(each).startsWith("_:")) || Object.values(part).some(namesNobody)
+  )
 }
 
+function shownLine(line: string, isShown: boolean): string {
+  return isShown ? `${line}\n` : ownLines(line).slice(1)
+}
+
+/** Other programs refuse annotations whose value is a node without a name. */
 function isOwn({ value, annotations = [] }: Annotation): boolean {
   return (typeof value === "string" && value.startsWith("_:")) || annotations.some(isOwn)
 }

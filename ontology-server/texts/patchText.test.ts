@@ -770,6 +770,24 @@ test("RDF/XML: a value that stood in an attribute is edited", () => {
   )
 })
 
+test.each(["turtle", "ntriples", "rdfxml"] as const)(
+  "%s: an axiom that has a note beside it may come and go without",
+  format => {
+    const { ontology } = parseOntology(`${turtle}:Pizza rdfs:subClassOf :Bread .`)
+    const [plain, noted] = [{}, { annotations: [{ property: x("why"), value: { value: "why" } }] }].map(
+      more => ({
+        ...below("Pizza", x("Bread")),
+        ...more,
+      }),
+    ) as [Axiom, Axiom]
+    const text = ontologyText(ontology, format)
+    const both = patched(text, format, () => ({ added: [noted] }))!
+    expect(both).toContain("why")
+    expect(patched(both, format, () => ({ added: [plain] }))).toBe(both)
+    expect(patched(both, format, () => ({ removed: [noted], added: [plain] }))).toBe(text)
+  },
+)
+
 test("RDF/XML: what is said of a name of one letter is found", () => {
   const text = rdfXml.replace('rdf:ID="Food"/>', 'rdf:ID="F"><rdfs:label>F</rdfs:label></owl:Class>')
   expect(patched(text, "rdfxml", () => ({ removed: [label("F", "F")] }))).toBe(

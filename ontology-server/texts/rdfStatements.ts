@@ -20,8 +20,8 @@ export function rdfDifference(ontology: Ontology, { surplus, missing }: TextDiff
   const { table } = ontology
   const gone = new Set<number>()
   for (const axiom of surplus) {
-    if (!ontology.isStated(axiom)) gone.add(axiom)
     const bare = table.bare(axiom)
+    if (!ontology.isStated(axiom) && (axiom !== bare || isNode(ontology, bare))) gone.add(axiom)
     if (!ontology.states(bare)) gone.add(bare)
   }
   const needed = missing.flatMap(axiom => {

@@ -1,8 +1,8 @@
 import type { Axiom, AxiomChanges, AxiomOf, CommentLine, EntityKind, Iri } from "../owl/axioms.ts"
 import { withoutComments } from "../owl/comments.ts"
 import { differenceOf } from "../owl/differenceOf.ts"
-import { subjectsOf } from "../owl/entityBlocks.ts"
-import type { OntologyFormat } from "../owl/formats.ts"
+import { saysNothing, subjectsOf } from "../owl/entityBlocks.ts"
+import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
@@ -57,9 +57,16 @@ export function differenceFrom(said: Ontology, format: OntologyFormat, ontology:
     const reading = otherReading(axiom, format, header)
     return reading !== undefined && other.has(reading)
   }
+  /** In RDF notes stand beside an axiom, which is there only once: with them. */
+  const isAlsoNoted = (axiom: Axiom) =>
+    !axiomFormats.includes(format) && !("annotations" in axiom) && said.variants(axiom).length > 0
+  const isIdle = (axiom: Axiom) =>
+    saysNothing(ontology.table, ontology.table.bare(ontology.table.find(axiom)))
   return {
     added: added.filter(axiom => !isImplied(axiom, format, ontology) && !isReadBy(ontology, axiom)),
-    removed: removed.filter(axiom => !isBuiltIn(axiom, format) && !isReadBy(said, axiom)),
+    removed: removed.filter(
+      axiom => !isBuiltIn(axiom, format) && !isReadBy(said, axiom) && !isAlsoNoted(axiom) && !isIdle(axiom),
+    ),
   }
 }
 

@@ -1,7 +1,7 @@
 import { readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test, vi } from "vitest"
-import type { OwlAxiom } from "../../owl/axioms.ts"
+import type { ClassExpression, OwlAxiom } from "../../owl/axioms.ts"
 import { axiomsIn } from "../../testAxioms.ts"
 import { temporaryFolder } from "../../testServer.ts"
 import { Inquiry } from "./Inquiry.ts"
@@ -82,8 +82,10 @@ test.skipIf(!konclude).each([
 })
 
 test.skipIf(!konclude)("reads lists without members", async () => {
-  const [empty, impossible] = axiomsIn("SubClassOf(:A ObjectOneOf()) SubClassOf(:A owl:Nothing)")
-  expect(await askAbout([empty!]).follows(impossible!)).toBe(true)
+  const nobody: ClassExpression = { type: "ObjectOneOf", individuals: [] }
+  const [impossible] = axiomsIn("SubClassOf(:A owl:Nothing)")
+  const empty: OwlAxiom = { type: "SubClassOf", subClass: "http://x#A", superClass: nobody }
+  expect(await askAbout([empty]).follows(impossible!)).toBe(true)
 })
 
 test("a question that is cancelled or takes too long ends its program", async () => {
