@@ -43,7 +43,7 @@ export function takeImportStatus(status: ImportStatusRecord, store: EditorScreen
   const isAwaited = isOpen || projectId === pendingImportProjectId
   const isKnown = getState().importStatus[projectId]?.type === status.type
   listImport(status, store)
-  if (status.type === "IMPORT_FAILED" && !isKnown) void fail(status, store, isAwaited)
+  if (status.type === "IMPORT_FAILED") void fail(status, store, isAwaited, isKnown)
   if (!isAwaited) return
 
   if (isImportCompletedEvent(status)) void openImported(projectId, store)
@@ -81,12 +81,13 @@ async function fail(
   status: ImportStatusRecord,
   { getState, setState }: EditorScreenStore,
   isAwaited: boolean,
+  isKnown: boolean,
 ): Promise<void> {
   const { projectId, statusMessage, metadata } = status
   const reason = statusMessage || metadata?.error || "Import failed"
   const message = failureTexts.find(([pattern]) => pattern.test(reason))?.[1] ?? humanizeImportMessage(reason)
   if (isAwaited) setState(model => importFailed(model, projectId, message))
-  if (getState().loadFailure?.projectId === projectId) return
+  if (isKnown || getState().loadFailure?.projectId === projectId) return
   const isIt = ({ id }: { readonly id: string }) => id === projectId || projectId.endsWith(`--${id}`)
   const findName = ({ projectFiles, myFiles, sharedFiles }: EditorScreenModel) =>
     [...projectFiles, ...myFiles, ...sharedFiles].find(isIt)?.filename

@@ -71,6 +71,9 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
         readyToBrowse: false,
         loadingStatusMessage: "",
         loadFailure: null,
+        // Where there is nothing else to choose, the first class can be added at once.
+        ...(page.classes.length === 0 &&
+          get().entitiesTab === "Classes" && { selectedItem: { id: OWL_THING, label: "owl:Thing" } }),
       })
       const hasWaited = Date.now() - request.startedAt > NOTICED_WAIT
       if (isShown && hasWaited && page.classes.length > 0) {
@@ -190,9 +193,6 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
             fail(request, TREE_FAILED)
           })
           if (!request.isCurrent()) return
-          // Where there is nothing else to choose, the first class can be added at once.
-          if (get().entitiesTab === "Classes" && get().classHierarchy[0]?.children?.length === 0)
-            request.set({ selectedItem: { id: OWL_THING, label: "owl:Thing" } })
           void get().loadInstanceCounts()
           void get().loadEntityLists(request, force)
 
