@@ -32,6 +32,11 @@ export function isDialogAsking(): boolean {
   return isDialogOpen() && !isDialogSaving()
 }
 
+/** For the fields of a dialog that saves a key comes too late. */
+export function isPastTyping(): boolean {
+  return isDialogSaving() && !isTypingAhead()
+}
+
 export async function dialogsSaved(): Promise<void> {
   await Promise.allSettled(savings)
 }

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from "react"
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import { isTextField, runTextCommand } from "../textFields.ts"
-import { isDialogAsking } from "../typedAhead.ts"
+import { isDialogAsking, isPastTyping } from "../typedAhead.ts"
 
 export function hasDesktopMenuUndo(): boolean {
   return typeof window.desktopBridge?.onMenuUndoRedo === "function"
@@ -25,8 +25,8 @@ export function useDesktopMenuUndo(onUndo: () => void, onRedo: () => void): void
       onPageEvent("kelvarin:committed-change", forgetTyping),
       window.desktopBridge?.onMenuUndoRedo(action => {
         const focused = document.activeElement
-        if (isTextField(focused) && (typedInto.has(focused) || focused.dataset.unsaved))
-          runTextCommand(action)
+        const isTyping = isTextField(focused) && (typedInto.has(focused) || focused.dataset.unsaved)
+        if (isTyping && !isPastTyping()) runTextCommand(action)
         else if (!isDialogAsking()) action === "undo" ? undo() : redo()
       }),
     ]

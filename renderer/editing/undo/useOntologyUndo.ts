@@ -14,7 +14,7 @@ import { isVSCodeWebview } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { isExchange } from "../drafts/exchanges.ts"
 import { isTextField } from "../textFields.ts"
-import { isDialogAsking } from "../typedAhead.ts"
+import { isDialogAsking, isPastTyping } from "../typedAhead.ts"
 import { useCommittedChangeRefresh } from "../useCommittedChangeRefresh.ts"
 import { type UndoKind, UndoQueueClient } from "./UndoQueueClient.ts"
 import { type UndoRunSnapshot, undoRunController } from "./UndoRunController.ts"
@@ -166,7 +166,7 @@ function useUndoKeys(isActive: boolean, onUndo: () => void, onRedo: () => void):
     const onKeyDown = (event: KeyboardEvent) => {
       if (!(event.ctrlKey || event.metaKey) || event.altKey) return
       const key = event.key.toLowerCase()
-      if ((key !== "z" && key !== "y") || isTextField(event.target)) return
+      if ((key !== "z" && key !== "y") || (isTextField(event.target) && !isPastTyping())) return
       // The browser would take back what was typed last anywhere, such as in a search behind a dialog.
       event.preventDefault()
       if (event.repeat || isDialogAsking()) return
