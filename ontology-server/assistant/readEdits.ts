@@ -58,7 +58,14 @@ function readTouched(
   const touched = edits.flatMap(({ at, removed }) =>
     blocks.blocksAbout({ start: startOf(at), end: at + Buffer.byteLength(removed) }, now),
   )
-  const regions = rangesWith(edits, touched).map(({ start, end, inside }) => {
+  // Where a comment stands is told by those around it.
+  const spaces = hasComments
+    ? edits.map(({ at, removed }) => ({
+        start: (signBefore(text, at) ?? -1) + 1,
+        end: at + Buffer.byteLength(removed),
+      }))
+    : []
+  const regions = rangesWith(edits, [...touched, ...spaces]).map(({ start, end, inside }) => {
     const part = bytes.subarray(start, end)
     return { at: start, removed: part.toString(), added: applyEdits(part, inside).toString() }
   })
@@ -67,7 +74,7 @@ function readTouched(
       !isFar.test(removed) &&
       !isFar.test(added) &&
       isBlank(outside(touched, at, bytes.subarray(at, at + Buffer.byteLength(removed)))) &&
-      (removed !== "" || isBesideBlock(text, blocks, at, now)),
+      (!isBlank(removed) || isBesideBlock(text, blocks, at, now)),
   )
   if (!isNear) return undefined
   try {

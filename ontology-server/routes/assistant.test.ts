@@ -343,9 +343,13 @@ test.each([
 )
 
 test("a comment that is proposed stands with what it is about, and can be changed", async () => {
-  const { propose, apply, text } = await asking()
-  await apply((await propose(edit(6, 0, "", "# What people eat")))[0])
-  expect(await text()).toContain("# What people eat\n:Food a owl:Class .")
+  const source = food.replace(":Food a", "# What people\n:Food a")
+  const { propose, apply, text } = await asking({}, source)
+  const [more, other] = await propose(edit(7, 0, "", "# eat"), edit(6, 1, "# What people", "# What animals"))
+  await apply(more)
+  expect(await text()).toContain("\n\n# What people\n# eat\n:Food a owl:Class .")
+  await apply(other)
+  expect(await text()).toContain("\n\n# What animals\n# eat\n:Food a owl:Class .")
 })
 
 test("a rename takes along whatever names the entity by then", async () => {
