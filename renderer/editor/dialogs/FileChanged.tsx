@@ -38,10 +38,17 @@ export const fileChanged: ScreenDialog<FileChange> = {
         footer={
           <>
             <Button onClick={then(() => keepProjectVersion(file))}>Keep the Project's Version</Button>
-            {comparison && <Button onClick={() => setComparing(true)}>Compare</Button>}
-            <Button look="primary" onClick={then(() => void takeFileVersion(file))}>
+            <Button
+              look={comparison ? "secondary" : "primary"}
+              onClick={then(() => void takeFileVersion(file))}
+            >
               Take the File's Version
             </Button>
+            {comparison && (
+              <Button look="primary" onClick={() => setComparing(true)}>
+                Compare
+              </Button>
+            )}
           </>
         }
       >
