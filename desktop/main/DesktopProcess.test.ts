@@ -124,13 +124,19 @@ test("a start that comes during the shut-down follows it, with its file", async 
   letStop()
   expect(await desktop.exited).toBe(0)
   // The new process is nobody's child.
-  const lock = join(userData, "instance", "lock")
-  await expect.poll(() => existsSync(lock)).toBe(true)
-  const next = Number(readFileSync(lock, "utf8"))
+  const holder = () => {
+    try {
+      return Number(readlinkSync(join(userData, "instance", "lock")))
+    } catch {
+      return undefined
+    }
+  }
+  await expect.poll(holder).toBeDefined()
+  const next = holder() ?? 0
   expect(next).not.toBe(desktop.process.pid)
   expect(readFileSync(`/proc/${next}/cmdline`, "utf8").split("\0")).toContain(file)
   process.kill(next)
-  await expect.poll(() => existsSync(lock)).toBe(false)
+  await expect.poll(holder).toBeUndefined()
 })
 
 test("when Chromium crashes, the backend stops in order and the application ends", async () => {
