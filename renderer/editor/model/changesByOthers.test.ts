@@ -152,6 +152,8 @@ test("subclasses that were asked for in vain are read when the server or the net
 
 test("many edits at once read each list once", async () => {
   const { edit, asked } = await openScreen()
+  // Each page waits a moment of its own, else all would ask the server together.
+  vi.spyOn(Math, "random").mockReturnValue(0.5)
   const lists = ["datatypes", "individuals", "datatypes", "individuals"] as const
   await Promise.all(lists.map(list => edit({ change: appliedChange({ lists: [list] }) })))
   expect([asked("datatypes"), asked("individuals")]).toEqual([1, 1])
