@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto"
+import { stat } from "node:fs/promises"
 import type { IncomingMessage } from "node:http"
 import { isProposed } from "../assistant/propose.ts"
 import type { Question } from "../assistant/Questions.ts"
@@ -35,6 +36,9 @@ export async function copyOf(
   return { name, open: await whenOpen(services, name) }
 }
 
+/** All files that one question reads, in bytes: open ontologies take many times their size. */
+const mostRead = 100 * 1024 * 1024
+
 /** The other files of the project as the asker sees them. */
 export async function otherFilesOf(
   services: Services,
@@ -45,16 +49,20 @@ export async function otherFilesOf(
   const project = projects.projectOf(ontologyId)
   const otherFiles: ProjectFile[] = []
   const unreadFiles: string[] = []
+  let left = mostRead
+  const openWithin = async (id: string) => {
+    const { size } = await stat(projects.find(id)!.path)
+    if (size > left) return undefined
+    left -= size
+    return (await copyOf(services, { ontologyId: id, isDraft }, user)).open
+  }
   for (const file of project?.files.values() ?? []) {
     const id = projects.ontologyId(project!, file)
     if (id === ontologyId) continue
-    try {
-      const { open } = await copyOf(services, { ontologyId: id, isDraft }, user)
-      otherFiles.push({ name: file.name, open })
-    } catch {
-      // It may be damaged or still being read: whoever opens it is told why.
-      unreadFiles.push(file.name)
-    }
+    // Whoever opens a damaged one, or one that is still being read, is told why.
+    const open = await openWithin(id).catch(() => undefined)
+    if (open) otherFiles.push({ name: file.name, open })
+    else unreadFiles.push(file.name)
   }
   return { otherFiles, unreadFiles }
 }
