@@ -6,7 +6,7 @@ export function isUploadUrl(url: string): boolean {
 }
 
 export function isLongOperationUrl(url: string): boolean {
-  return ["/merge/analyze", "/merge/execute", "/content-page"].some(part => url.includes(part))
+  return ["/merge/analyze", "/merge/execute", "/content-page", "/replace"].some(part => url.includes(part))
 }
 
 /** How long a request may take, in milliseconds, by what its address stands for. */
