@@ -203,6 +203,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
           <HierarchyHeader
             context={contextOf()}
             displayMode={displayMode}
+            inferenceGap={props.inferenceGap}
             isViewOnly={isViewOnly}
             onViewModeChange={props.onViewModeChange}
             onDisplayModeChange={props.onDisplayModeChange}

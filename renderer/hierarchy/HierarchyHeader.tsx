@@ -1,4 +1,4 @@
-import { Fingerprint, Settings2, Tag } from "lucide-react"
+import { Fingerprint, Settings2, Tag, TriangleAlert } from "lucide-react"
 import type { HierarchyDisplayMode } from "../core/preferencesService.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
 import type { HierarchyViewMode } from "../ontology/HierarchyNode.ts"
@@ -18,6 +18,7 @@ interface HierarchyHeaderProps {
   /** The shown kind and view, and the selected entity. */
   readonly context: HierarchyContext
   readonly displayMode: HierarchyDisplayMode
+  readonly inferenceGap: string | undefined
   readonly isViewOnly: boolean
   readonly onViewModeChange: ((mode: HierarchyViewMode) => void) | undefined
   readonly onDisplayModeChange: ((mode: HierarchyDisplayMode) => void) | undefined
@@ -60,6 +61,13 @@ export function HierarchyHeader(props: HierarchyHeaderProps) {
             </button>
           </Tooltip>
         ))}
+        {viewMode === "inferred" && props.inferenceGap && (
+          <Tooltip text={props.inferenceGap}>
+            <button type="button" aria-label={props.inferenceGap} className="px-1 text-warning">
+              <TriangleAlert size={12} />
+            </button>
+          </Tooltip>
+        )}
       </div>
       <div
         role="toolbar"

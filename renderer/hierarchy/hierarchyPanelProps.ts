@@ -75,6 +75,8 @@ export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
   readonly failure?: { readonly reason: string; readonly onRetry: () => void } | undefined
   /** Given where the ontology contradicts itself, so that nothing sensible can be inferred. */
   readonly onExplainContradiction?: (() => void) | undefined
+  /** What the inferred view may lack. */
+  readonly inferenceGap?: string | undefined
   /** Below the rows. */
   readonly notice?: ReactNode
   readonly isLoading?: boolean

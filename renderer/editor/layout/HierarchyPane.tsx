@@ -35,6 +35,7 @@ export function HierarchyPane() {
     searchQuery: model.searchQuery,
     searchMatchSubtreeDepth: model.searchMatchSubtreeDepth,
     viewMode: viewModeOf(model),
+    inferenceGap: model.inferenceGaps[model.entitiesTab],
     displayMode: model.displayMode,
     customTemplate: model.customTemplate,
     annotationValues: model.annotationValues,

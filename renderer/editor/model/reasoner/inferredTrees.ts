@@ -21,6 +21,7 @@ import {
 import { type ClassItem, OWL_NOTHING, OWL_THING } from "../../../ontology/classItem.ts"
 import { markStale, mergeInstanceCounts } from "../../../ontology/classTree.ts"
 import type { DatatypeItem } from "../../../ontology/datatypeItem.ts"
+import type { EntityKind } from "../../../ontology/entityItem.ts"
 import type { IndividualItem } from "../../../ontology/individualItem.ts"
 import type { PropertyItem, PropertyType } from "../../../ontology/propertyItem.ts"
 import type { ScreenRequest } from "../requests.ts"
@@ -40,6 +41,8 @@ interface InferredTreeGroup {
     readonly inferredIndividuals: readonly IndividualItem[]
     readonly inferredDatatypes: readonly DatatypeItem[]
     readonly isLoadingInferredTree: boolean
+    /** What the shown trees may lack, in words. */
+    readonly inferenceGaps: Readonly<Partial<Record<EntityKind, string>>>
   }
   readonly operations: {
     loadInferredClassHierarchy(): Promise<void>
@@ -112,6 +115,7 @@ export const inferredTreeGroup: ScreenGroup<InferredTreeGroup> = {
     inferredIndividuals: [],
     inferredDatatypes: [],
     isLoadingInferredTree: false,
+    inferenceGaps: {},
   },
   operations: (set, get) => {
     const underWay = new Map<string, Promise<void>>()
@@ -134,8 +138,11 @@ export const inferredTreeGroup: ScreenGroup<InferredTreeGroup> = {
     async function readTree(kind: TreeKind, reasoner: string, tripleCount: number): Promise<void> {
       const request = startReasoning(get(), `inferred${kind}`)
       request.set({ isLoadingInferredTree: true })
-      const show = (nodes: readonly SentNode[]) =>
-        request.set(model => inferredTrees[kind].show(nodes, model))
+      const show = (nodes: readonly SentNode[], gap?: string) =>
+        request.set(model => ({
+          ...inferredTrees[kind].show(nodes, model),
+          inferenceGaps: withGap(model, [kind], gap),
+        }))
       const type = normalizeReasonerType(reasoner)
       const isTooMuch = type === "HERMIT" && tripleCount > mostTriplesForHermit
       try {
@@ -149,7 +156,8 @@ export const inferredTreeGroup: ScreenGroup<InferredTreeGroup> = {
             get().tellInconsistency(inconsistencyMessage({ inconsistency: answer }))
           }
         } else if (reason) notifyUser(reason, "error")
-        show(answer.inconsistent || reason || answer.timeout ? [] : (listIn(answer, "hierarchy") ?? []))
+        if (answer.inconsistent || reason || answer.timeout) show([])
+        else show(listIn(answer, "hierarchy") ?? [], answer.downgradedWarning)
       } catch (error) {
         if (isReasoningCancelled(error)) return
         console.error(`[Dashboard] Failed to load the inferred tree of ${kind}:`, error)
@@ -216,13 +224,22 @@ export const inferredTreeGroup: ScreenGroup<InferredTreeGroup> = {
 /** What the model shows of what a reasoner has found; a tree that it did not send stays as it was. */
 export function showInferredTrees(
   trees: InferredTrees,
+  gap: string | undefined,
   model: EditorScreenModel,
 ): Partial<EditorScreenModel> {
-  const kinds = Object.keys(inferredTrees).filter(isTreeKind)
-  const shown = kinds.map(kind =>
-    trees[kind].length > 0 ? inferredTrees[kind].show(trees[kind], model) : {},
-  )
-  return Object.assign({}, ...shown)
+  const kinds = Object.keys(inferredTrees)
+    .filter(isTreeKind)
+    .filter(kind => trees[kind].length > 0)
+  const shown = kinds.map(kind => inferredTrees[kind].show(trees[kind], model))
+  return Object.assign({ inferenceGaps: withGap(model, kinds, gap) }, ...shown)
+}
+
+function withGap(
+  { inferenceGaps }: EditorScreenModel,
+  kinds: readonly TreeKind[],
+  gap = "",
+): EditorScreenModel["inferenceGaps"] {
+  return { ...inferenceGaps, ...Object.fromEntries(kinds.map(kind => [kind, gap])) }
 }
 
 /** Asks for the trees that a reasoner's result did not hold. */
@@ -250,7 +267,10 @@ async function findTree(
   })
   if (!snapshot) return askForTree(request, kind, type)
   if (snapshot.consistent === false) return { ...snapshot.inconsistency, inconsistent: true }
-  return { hierarchy: inferredTrees[kind].ofSnapshot(snapshot) as HierarchyAnswer["hierarchy"] }
+  return {
+    hierarchy: inferredTrees[kind].ofSnapshot(snapshot) as HierarchyAnswer["hierarchy"],
+    ...(snapshot.downgradedWarning !== undefined && { downgradedWarning: snapshot.downgradedWarning }),
+  }
 }
 
 async function askForTree(

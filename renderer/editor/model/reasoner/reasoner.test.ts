@@ -71,6 +71,22 @@ test("a run shows what follows, the impossible classes first", async () => {
   expect(notices).toEqual([expect.stringMatching(/^Classification Complete/)])
 })
 
+test("a tree that may lack something says so until a complete one takes its place", async () => {
+  const found = vi.fn(() => ({ ...classified, downgradedWarning: "A key was left out." }))
+  const { model } = openProject({
+    [classify]: found,
+    [`${views}object`]: () => ({ hierarchy: [row("p")], downgradedWarning: "So it was here." }),
+  })
+  await model().startReasoner()
+  expect(model().inferenceGaps).toMatchObject({
+    Classes: "A key was left out.",
+    ObjectProperties: "So it was here.",
+  })
+  found.mockReturnValue({ ...classified, downgradedWarning: "" })
+  await model().startReasoner()
+  expect(model().inferenceGaps.Classes).toBe("")
+})
+
 test("an edit overtakes what the reasoner has found, until it runs again", async () => {
   const { model } = openProject()
   model().followEdit()

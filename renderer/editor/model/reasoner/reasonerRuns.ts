@@ -69,6 +69,7 @@ const nothingInferred = {
   inferredIndividuals: [],
   inferredAxioms: [],
   inferredAxiomsTotal: 0,
+  inferenceGaps: {},
 } as const
 
 const descriptions: Readonly<Record<string, string>> = {
@@ -119,7 +120,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
         return false
       }
       request.set(model => ({
-        ...showInferredTrees(trees, model),
+        ...showInferredTrees(trees, result.downgradedWarning, model),
         ...axioms,
         ...(model.consistencyResult?.consistent === false && { consistencyResult: null }),
       }))
