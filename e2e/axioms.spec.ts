@@ -137,3 +137,27 @@ async function complete(page: Page, typed: string, offer: string): Promise<void>
   while ((await option.getAttribute("aria-selected")) !== "true") await page.keyboard.press("ArrowDown")
   await page.keyboard.press("Enter")
 }
+
+test("a long section takes the room that the others leave", async ({ window: page, server }) => {
+  const superclasses = Array.from({ length: 12 }, (_, number) => `:Kind${number}`)
+  await openNewFile(
+    page,
+    server,
+    "Soups",
+    "soups.ttl",
+    `@prefix : <http://x.org/soups#> . @prefix owl: <http://www.w3.org/2002/07/owl#> .
+    @prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> . <http://x.org/soups> a owl:Ontology .
+    ${superclasses.map(name => `${name} a owl:Class .`).join("\n")}
+    :Broth a owl:Class ; rdfs:subClassOf ${superclasses.join(" , ")} , [ a owl:Restriction ;
+      owl:onProperty :has ; owl:someValuesFrom :Kind1 ] . :has a owl:ObjectProperty .`,
+  )
+  await page.getByPlaceholder("Search classes...").fill("Broth")
+  await page.getByRole("treeitem", { name: "Broth", exact: true }).first().click()
+  const rows = page.getByRole("region", { name: "SubClass Of", exact: true }).getByRole("listitem")
+  await expect(rows).toHaveCount(13)
+  await expect(rows.last()).toBeInViewport({ ratio: 1 })
+  // In a low window it scrolls, so that the other sections stay at hand.
+  await page.setViewportSize({ width: 1280, height: 560 })
+  await expect(rows.last()).not.toBeInViewport()
+  await expect(page.getByRole("region", { name: "SubClass Of (Anonymous Ancestor)" })).toBeInViewport()
+})

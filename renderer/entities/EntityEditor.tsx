@@ -167,7 +167,8 @@ function EntityPanels<Kind extends EntityKind>(
       )}
       <div
         hidden={!isDescriptionShown}
-        className={isDescriptionShown ? "min-h-0 flex-1 overflow-y-auto" : undefined}
+        // Its columns go by its height.
+        className={isDescriptionShown ? "min-h-0 flex-1 overflow-y-auto md:[container-type:size]" : undefined}
       >
         {tabs.some(({ id }) => id === "annotations") && (
           <h2 className="sr-only">Description: {item.label}</h2>

@@ -58,8 +58,14 @@ export function SectionFrame<Row>({
     <section
       aria-label={title}
       data-testid={testId}
-      // Empty sections stand close together.
-      className={classNames("@container", isEmpty && !children ? "my-px" : "my-2.5 first:mt-px")}
+      data-filled={!isEmpty || Boolean(children) || undefined}
+      className={classNames(
+        "@container",
+        // Empty sections stand close together.
+        "mt-px not-first:data-filled:mt-2.5 [[data-filled]+&]:mt-2.5",
+        // In a column that is as high as the pane it takes the room that is there.
+        isLong && "@[60rem]/columns:flex @[60rem]/columns:min-h-54 @[60rem]/columns:flex-col",
+      )}
     >
       <SectionHeader
         title={title}
@@ -74,9 +80,10 @@ export function SectionFrame<Row>({
       {!isEmpty && (
         <div
           className={classNames(
-            "flex flex-col",
+            "flex min-h-0 flex-col",
             // What is typed between the rows needs more room.
             isLong && (isTall ? "max-h-96" : "max-h-48 has-[textarea]:max-h-96"),
+            isLong && "@[60rem]/columns:max-h-none!",
           )}
         >
           <VirtualList
