@@ -2,7 +2,7 @@ import { Download } from "lucide-react"
 import { useState } from "react"
 import type { SparqlAnswer, SparqlTerm } from "../../protocol/routes/sparql.ts"
 import { Button } from "../../renderer/ui/Button.tsx"
-import { csvOf } from "./csvOf.ts"
+import { csvOf, textOf } from "./csvOf.ts"
 
 const rowsAtOnce = 200
 
@@ -102,7 +102,7 @@ function Term({ term }: { readonly term: SparqlTerm | undefined }) {
   const language = term["xml:lang"]
   return (
     <>
-      {term.value}
+      {textOf(term)}
       {language && <span className="ml-1.5 text-xs text-faint">{language}</span>}
     </>
   )

@@ -30,7 +30,8 @@ interface SparqlEditorProps {
 const example = `# Ctrl+Enter runs the query
 SELECT ?class ?label
 WHERE {
-  ?class a owl:Class .
+  ?class a owl:Class
+  FILTER(isIRI(?class))
   OPTIONAL { ?class rdfs:label ?label }
 }
 ORDER BY ?class

@@ -14,13 +14,22 @@ interface ExpressionFieldProps extends Omit<ComponentProps<"textarea">, "value" 
   readonly value: string
   readonly onChange: (text: string) => void
   readonly label: string
+  /** Somebody else shows what is wrong with the text. */
+  readonly isFaultTold?: boolean
 }
 
 /**
  * Takes class expressions in Manchester syntax, several with a blank line between. It offers what can stand at the
  * cursor and tells whether the server understands the text.
  */
-export function ExpressionField({ projectId, value, onChange, label, ...attributes }: ExpressionFieldProps) {
+export function ExpressionField({
+  projectId,
+  value,
+  onChange,
+  label,
+  isFaultTold = false,
+  ...attributes
+}: ExpressionFieldProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const [cursor, setCursor] = useState<number | null>(null)
 
@@ -79,7 +88,7 @@ export function ExpressionField({ projectId, value, onChange, label, ...attribut
             }}
           />
           {list.draw(() => caretBox(field.current!, start + (found[0]?.start ?? 0)))}
-          {projectId !== undefined && <ExpressionStatus projectId={projectId} text={value} />}
+          {projectId !== undefined && !isFaultTold && <ExpressionStatus projectId={projectId} text={value} />}
         </>
       )}
     </Field>

@@ -1,5 +1,8 @@
 import { ChevronDown, ChevronRight } from "lucide-react"
-import { useMemo, useState } from "react"
+import { useEffect, useMemo, useState } from "react"
+import type { EntityName } from "../../../protocol/entities.ts"
+import { apiClient } from "../../core/apiClient.ts"
+import { listIn } from "../../core/serverAnswers.ts"
 import { DL_QUERY_TYPES } from "../../editing/reasoning/dlQueries.ts"
 import { flattenTree } from "../../ontology/entityTree.ts"
 import { CheckBox } from "../../ui/CheckBox.tsx"
@@ -47,9 +50,15 @@ function Examples() {
     dataProperties: model.dataProperties,
     replaceDlQuery: model.replaceDlQuery,
   }))
+  const further = useClassNames()
   const groups = useMemo(
-    () => buildExampleDlQueries(flattenTree(classHierarchy), objectProperties, dataProperties),
-    [classHierarchy, objectProperties, dataProperties],
+    () =>
+      buildExampleDlQueries(
+        [...flattenTree(classHierarchy), ...further],
+        flattenTree(objectProperties),
+        flattenTree(dataProperties),
+      ),
+    [classHierarchy, further, objectProperties, dataProperties],
   )
   const Chevron = isOpen ? ChevronDown : ChevronRight
   return (
@@ -85,6 +94,35 @@ function Examples() {
         ))}
     </section>
   )
+}
+
+/** Some classes of the whole ontology: the tree may have loaded a single one. */
+function useClassNames(): readonly EntityName[] {
+  const { projectId, classCount } = useEditorScreen(model => ({
+    projectId: model.currentProjectId,
+    classCount: model.metadata?.classCount,
+  }))
+  const [names, setNames] = useState<readonly EntityName[]>([])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other classes may have come
+  useEffect(() => {
+    if (!projectId) return
+    const request = new AbortController()
+    apiClient
+      .request("GET /api/ontology/classes/all/{pid}", {
+        params: { pid: projectId },
+        query: { limit: 100 },
+        signal: request.signal,
+      })
+      .then(
+        answer => {
+          if (!request.signal.aborted) setNames(listIn(answer, "data") ?? [])
+        },
+        // There are the classes of the tree.
+        () => undefined,
+      )
+    return () => request.abort()
+  }, [projectId, classCount])
+  return names
 }
 
 function EntityCounts() {

@@ -105,6 +105,7 @@ function QueryColumn() {
   const { query = expression } = run.state === "done" ? run.result : run.state === "failed" ? run : {}
   /** What became of another expression is no answer to this one. */
   const isOther = query.trim() !== expression.trim()
+  const hasFailed = run.state === "failed" && !isOther
   const isEmpty = !expression.trim()
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -166,10 +167,11 @@ function QueryColumn() {
             "Enter Manchester OWL class expression...\nExamples: Person, hasChild some Man, Pizza and hasTopping some MozzarellaTopping"
           }
           value={expression}
+          isFaultTold={hasFailed}
           onChange={dlQueryText => store.setState({ dlQueryText })}
         />
       </div>
-      {run.state === "failed" && !isOther && (
+      {hasFailed && (
         <Notice tone="error" title="Query Error">
           {run.error}
         </Notice>

@@ -13,10 +13,13 @@ test.each([
     ],
     [{ id: "p", label: "price" }],
     ["Basic Class Queries", "Existential Restrictions (some)", "Complex Expressions"],
-    "Cone or Cone",
+    "Cone or 'Ice cream'",
   ],
-])("examples are about names that need no quotes", (classes, dataProperties, titles, union) => {
-  const groups = buildExampleDlQueries(classes, [], dataProperties)
-  expect(groups.map(({ title }) => title)).toEqual(titles)
-  expect(groups[0]?.queries[1]?.expression).toBe(union)
-})
+])(
+  "examples are about different classes, and names that need no quotes come first",
+  (classes, dataProperties, titles, union) => {
+    const groups = buildExampleDlQueries(classes, [], dataProperties)
+    expect(groups.map(({ title }) => title)).toEqual(titles)
+    expect(groups[0]?.queries[1]?.expression).toBe(union)
+  },
+)

@@ -1,4 +1,5 @@
 import type { EntityName } from "../../../protocol/entities.ts"
+import { quotedWhereNeeded } from "../../../protocol/expressionNames.ts"
 
 interface ExampleQuery {
   readonly name: string
@@ -11,7 +12,7 @@ interface ExampleGroup {
   readonly queries: readonly ExampleQuery[]
 }
 
-/** Queries to begin with, about entities whose names can stand in an expression as they are. */
+/** Queries to begin with, if possible about entities whose names can stand in an expression as they are. */
 export function buildExampleDlQueries(
   classes: readonly EntityName[],
   objectProperties: readonly EntityName[],
@@ -94,10 +95,10 @@ function about(
 }
 
 function names(entities: readonly EntityName[], count: number): readonly string[] {
-  const found: string[] = []
-  for (const { id, label } of entities) {
-    if (found.length === count) break
-    if (label && !/\s/.test(label) && !/owl#(Thing|top)/.test(id)) found.push(label)
-  }
-  return found
+  const labels = entities
+    .filter(({ id, label }) => label && !/owl#(Thing|top)/.test(id))
+    .map(({ label }) => label)
+  const isPlain = (label: string) => !/\s/.test(label)
+  const quoted = labels.filter(label => !isPlain(label)).map(quotedWhereNeeded)
+  return [...new Set([...labels.filter(isPlain), ...quoted])].slice(0, count)
 }
