@@ -27,7 +27,7 @@ test("a reference out of one's own library goes into the source, into every form
   server,
 }) => {
   let isReachable = true
-  let asked = 0
+  let asked = 7
   await page.route("https://api.zotero.org/**", route => {
     const { pathname, searchParams } = new URL(route.request().url())
     if (!isReachable) return route.abort()

@@ -26,10 +26,18 @@ export function zoteroHeaders({ apiKey }: Pick<ZoteroConfig, "apiKey">): Record<
   return { "Zotero-API-Key": apiKey, "Zotero-API-Version": "3" }
 }
 
+interface ZoteroQuestion {
+  readonly start?: number
+  readonly limit?: number
+  readonly search?: string
+  /** The answer takes longer, because Zotero wants to be left alone for a while. */
+  readonly onPause?: (() => void) | undefined
+}
+
 export async function fetchZoteroItems(
   address: string,
   config: ZoteroConfig,
-  { start = 0, limit = zoteroPageSize, search = "" },
+  { start = 0, limit = zoteroPageSize, search = "", onPause }: ZoteroQuestion,
 ): Promise<ZoteroPage> {
   const query = new URLSearchParams({
     limit: String(limit),
@@ -39,7 +47,7 @@ export async function fetchZoteroItems(
     itemType: "-attachment",
     ...(search.trim() && { q: search.trim() }),
   })
-  const answer = await askPatiently(`${address}/${zoteroLibraryPath(config)}/items?${query}`, config)
+  const answer = await askPatiently(`${address}/${zoteroLibraryPath(config)}/items?${query}`, config, onPause)
   if (answer.status === 403) throw new Error("Invalid Zotero API key")
   if (answer.status === 404) throw new Error("Zotero user/group not found")
   if (isPause(answer)) throw new Error("Zotero asks for a longer pause. Please try again later.")
@@ -55,10 +63,13 @@ const longestPause = 60
 let pauseEnd = 0
 
 /** Large libraries take many requests: between them Zotero asks for pauses, by refusing one or ahead of that. */
-async function askPatiently(url: string, config: ZoteroConfig): Promise<Response> {
+async function askPatiently(url: string, config: ZoteroConfig, onPause = () => {}): Promise<Response> {
   for (let attempt = 1; ; attempt++) {
     const rest = pauseEnd - Date.now()
-    if (rest > 0) await new Promise(resolve => setTimeout(resolve, rest))
+    if (rest > 0) {
+      onPause()
+      await new Promise(resolve => setTimeout(resolve, rest))
+    }
     const answer = await fetch(url, { headers: zoteroHeaders(config) })
     const told = Number(answer.headers.get(isPause(answer) ? "Retry-After" : "Backoff"))
     const pause = told > 0 ? told : isPause(answer) ? attempt : 0

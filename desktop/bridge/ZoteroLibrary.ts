@@ -97,7 +97,8 @@ export class ZoteroLibrary {
     this.#surroundings.postToPage(message)
   }
 
-  async #fetchZoteroPage({ start, pageSize, searchQuery }: Paging): Promise<ZoteroPage> {
+  async #fetchZoteroPage(paging: Paging): Promise<ZoteroPage> {
+    const { start, pageSize, searchQuery } = paging
     const { request, localStorage } = this.#surroundings
     const sealed = await request("zoteroKey:get").catch(() => ({ value: "" }))
     const apiKey = sealed.value || localStorage.getItem("zoteroApiKey")
@@ -110,6 +111,12 @@ export class ZoteroLibrary {
       libraryType,
       groupId: localStorage.getItem("zoteroGroupId") ?? "",
     } as const
-    return fetchZoteroItems(this.#address, config, { start, limit: pageSize, search: searchQuery })
+    return fetchZoteroItems(this.#address, config, {
+      start,
+      limit: pageSize,
+      search: searchQuery,
+      // The page would give up waiting for the first ones.
+      ...(start === 0 && { onPause: () => this.#answer("zoteroLibraryData", [], paging) }),
+    })
   }
 }

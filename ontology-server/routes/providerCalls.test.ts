@@ -54,6 +54,7 @@ test("whoever signs in asks the organisation's model, and never sees its key", a
     status: 429,
     body: { error: { message: expect.stringContaining("rate limit") } },
   })
+  expect((await call("not here")).body.message).toContain("refuses this: Request not allowed.")
   expect((await call("hello", "", "max")).status).toBe(404)
 })
 

@@ -72,12 +72,19 @@ async function ask(
       "The organisation's language model cannot be reached. Try again later.",
     )
   // The page would take these for the user's own session.
-  if (answer.status === 401 || answer.status === 403)
-    throw assistantRefusal(
-      "PROVIDER_REFUSED",
-      "The language model refuses the organisation's key. Please tell your administrator.",
-    )
-  return answer
+  if (answer.status !== 401 && answer.status !== 403) return answer
+  const reason = answer.status === 403 ? await reasonIn(answer) : undefined
+  throw assistantRefusal(
+    "PROVIDER_REFUSED",
+    `The language model refuses ${reason?.replaceAll(key, "…") ?? "the organisation's key"}. Please tell your administrator.`,
+  )
+}
+
+/** Why a key that is right may not be used, in the provider's words. */
+async function reasonIn(answer: Response): Promise<string | undefined> {
+  const body: unknown = await answer.json().catch(() => undefined)
+  const message: unknown = Object(Object(body).error).message
+  return typeof message === "string" && message !== "" ? `this: ${message.replace(/\.$/, "")}` : undefined
 }
 
 async function passOn(body: Response["body"], response: ServerResponse, isStream: boolean): Promise<void> {

@@ -24,6 +24,11 @@ export async function sendZoteroLibrary({
       if (librarySessionId !== zoteroRequestSeq) return
       const { items, totalResults } = await zoteroService.fetchLibraryPage(start, zoteroPageSize, {
         q: searchQuery?.trim() ?? "",
+        // The page would give up waiting for the first ones.
+        ...(start === 0 && {
+          onPause: () =>
+            postToPage({ type: "zoteroLibraryData", items: [], hasMore: true, librarySessionId }),
+        }),
       })
       const type = start === 0 ? "zoteroLibraryData" : "zoteroLibraryDataAppend"
       start += items.length

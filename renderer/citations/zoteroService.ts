@@ -109,8 +109,12 @@ export class ZoteroService {
     return userId ? String(userId) : undefined
   }
 
-  async fetchLibraryPage(start = 0, limit = zoteroPageSize, { q = "" } = {}): Promise<ZoteroPage> {
-    return fetchZoteroItems(this.baseUrl, this.#config(), { start, limit, search: q })
+  async fetchLibraryPage(
+    start = 0,
+    limit = zoteroPageSize,
+    { q = "", onPause }: { readonly q?: string; readonly onPause?: () => void } = {},
+  ): Promise<ZoteroPage> {
+    return fetchZoteroItems(this.baseUrl, this.#config(), { start, limit, search: q, onPause })
   }
 
   /** Pages are taken whole, so that there may be a few more items than `most`. */
