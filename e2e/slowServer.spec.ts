@@ -22,6 +22,19 @@ async function openFarAway(page: Page, server: Parameters<typeof storeFile>[0], 
   return { row: (name: string) => page.getByRole("treeitem", { name, exact: true }) }
 }
 
+/** No edit is answered before the returned function is called. */
+async function holdEdits(page: Page): Promise<() => void> {
+  let answer = () => {}
+  const answered = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  await page.route("**/api/ontology/mutations/**", async route => {
+    await answered
+    await route.fallback()
+  })
+  return answer
+}
+
 test("classes that are typed one after the other all stand below their parent", async ({
   window: page,
   server,
@@ -31,11 +44,13 @@ test("classes that are typed one after the other all stand below their parent", 
     await page.getByRole("button", { name: view, exact: true }).click()
     await row("Season").click()
     const names = ["Spring", "Winter", "Autumn"].map(name => `${name} ${view}`)
+    const answer = view === "Asserted" ? await holdEdits(page) : undefined
     for (const name of names) {
       await page.keyboard.press("Control+e")
       await page.keyboard.type(name, { delay: 5 })
       await page.keyboard.press("Enter")
     }
+    answer?.()
     for (const name of names) await expect(row(name)).toHaveAttribute("aria-level", "3")
     await expect(row("Season")).toHaveAttribute("aria-selected", "true")
     await expect(page.getByRole("tree")).toBeFocused()
@@ -49,11 +64,13 @@ test("classes that are typed one after the other all stand below their parent", 
   await expect(row("Mistake")).toBeHidden()
 
   // What could not be saved is settled first.
+  const refuse = await holdEdits(page)
   for (const name of ["A<B", "Harvest"]) {
     await page.keyboard.press("Control+e")
     await page.keyboard.type(name)
     await page.keyboard.press("Enter")
   }
+  refuse()
   const dialog = page.getByRole("dialog")
   await expect(dialog.getByRole("alert")).toContainText("angle brackets")
   await expect(dialog.getByLabel("Class Name")).toBeFocused()
@@ -74,14 +91,7 @@ test("what is said of owl:Thing stands there at once; undo waits for a deletion 
   await page.getByRole("button", { name: "OK" }).click()
   await expect(conditions).toContainText("Season")
 
-  let answer = () => {}
-  const answered = new Promise<void>(resolve => {
-    answer = resolve
-  })
-  await page.route("**/api/ontology/mutations/**", async route => {
-    await answered
-    await route.continue()
-  })
+  const answer = await holdEdits(page)
   await row("Season").click()
   await page.keyboard.press("Control+Backspace")
   const dialog = page.getByRole("alertdialog")

@@ -16,12 +16,16 @@ const waiting: Waiting[] = []
 const closings = new MutationObserver(goOn)
 const savings = new Set<Promise<unknown>>()
 let isComposing = false
+let isGoingOn = false
 /** Where the dialog that has closed gave the focus back to; React then returns it to the field that had it before. */
 let home: HTMLElement | undefined
 let rest: ReturnType<typeof setTimeout> | undefined
+let failedAt = Number.NEGATIVE_INFINITY
 
 /** After so long nobody types on without having seen why a dialog has not closed. */
 const TYPING_PAUSE = 500
+/** So long it takes to see it. */
+const REACTION_TIME = 1000
 
 function isDialogSaving(): boolean {
   return savings.size > 0
@@ -48,12 +52,16 @@ export function noteSaving(result: Promise<unknown>): void {
     savings.delete(result)
     awaitRest()
   }
-  result.then(end, end)
+  result.then(end, () => {
+    failedAt = performance.now()
+    end()
+  })
 }
 
 /** Keeps a command for later while a dialog saves; otherwise it is the caller's to run. */
 export function typeAhead(command: KeyboardEvent): boolean {
-  if (!isDialogSaving() && !isTypingAhead()) return false
+  const hasJustFailed = isDialogOpen() && performance.now() - failedAt < REACTION_TIME
+  if (!isDialogSaving() && !isTypingAhead() && !hasJustFailed) return false
   command.preventDefault()
   if (command.repeat) return true
   const field = document.createElement("input")
@@ -75,6 +83,7 @@ export function typeAhead(command: KeyboardEvent): boolean {
   closings.observe(document.body, { childList: true })
   document.body.append(field)
   field.focus()
+  awaitRest()
   return true
 }
 
@@ -90,25 +99,32 @@ function onKeyDown(event: KeyboardEvent, entry: Waiting): void {
   // What follows is meant for another field.
   entry.field.readOnly = true
   entry.isConfirmed = event.key === "Enter"
-  if (event.key === "Escape") waiting.splice(waiting.indexOf(entry), 1)
+  if (event.key !== "Escape") return
+  waiting.splice(waiting.indexOf(entry), 1)
+  entry.field.remove()
+  focusDialog()
 }
 
 /** A dialog that could not save gets the keyboard back. */
 function awaitRest(): void {
   clearTimeout(rest)
   rest = setTimeout(() => {
-    if (isDialogSaving() || !isTypingAhead()) return
-    const dialog = [...document.querySelectorAll<HTMLElement>("[aria-modal=true]")].at(-1)
-    const field = dialog?.querySelector<HTMLElement>("input, textarea") ?? dialog
-    field?.focus()
+    if (!isDialogSaving() && isTypingAhead()) focusDialog()
   }, TYPING_PAUSE)
 }
 
+function focusDialog(): void {
+  const dialog = [...document.querySelectorAll<HTMLElement>("[aria-modal=true]")].at(-1)
+  const field = dialog?.querySelector<HTMLElement>("input, textarea") ?? dialog
+  field?.focus()
+}
+
 async function goOn(): Promise<void> {
-  if (isDialogOpen() || isComposing) return
+  if (isGoingOn || isComposing || isDialogOpen()) return
   if (isTypingAhead()) home?.focus()
   const next = waiting.shift()
   if (!next) return closings.disconnect()
+  isGoingOn = true
   const { command, field, isConfirmed } = next
   field.remove()
   pressKey(command)
@@ -121,6 +137,7 @@ async function goOn(): Promise<void> {
       asked.closest("form")?.querySelector<HTMLElement>("[type=submit]")?.click()
   }
   waiting.at(-1)?.field.focus()
+  isGoingOn = false
   await goOn()
 }
 
