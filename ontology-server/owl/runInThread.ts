@@ -1,6 +1,7 @@
 import type { Worker } from "node:worker_threads"
 import { Refusal, type RefusalKind } from "../Refusal.ts"
 import { startThread } from "../startThread.ts"
+import { countShared } from "./countShared.ts"
 import type { OntologyTasks } from "./ontologyTasks.ts"
 import { SyntaxFault } from "./SyntaxFault.ts"
 import { UnwritableFault } from "./xmlText.ts"
@@ -64,7 +65,10 @@ async function run<Result>(request: ThreadRequest): Promise<Result> {
         if (syntaxFault) reject(new SyntaxFault(syntaxFault.reason, syntaxFault.line, syntaxFault.column))
         else if (unwritable !== undefined) reject(new UnwritableFault(unwritable))
         else if (refusal) reject(new Refusal(refusal.kind, refusal.text, refusal.extra))
-        else resolve(result as Result)
+        else {
+          countShared({ ...request.args, result })
+          resolve(result as Result)
+        }
       })
       thread.once("error", error =>
         reject(isOutOfMemory(error) ? new SyntaxFault("This ontology is too large", 1, 1) : error),

@@ -1,6 +1,7 @@
 import { once } from "node:events"
 import type { Worker } from "node:worker_threads"
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
+import { countShared } from "../owl/countShared.ts"
 import { type Ontology, type OntologySnapshot, whileUnchanged } from "../owl/Ontology.ts"
 import { startThread } from "../startThread.ts"
 import { type PackedPossibilities, Possibilities } from "./Possibilities.ts"
@@ -156,6 +157,7 @@ export class OwnEngine implements ReasoningEngine {
       const answered = once(thread, "message", { signal: listening.signal })
       thread.postMessage(request)
       const [answer] = await Promise.race([answered, ended, broken])
+      if (typeof answer === "object") countShared({ ...request, answer })
       return answer
     } catch (error) {
       this.close()

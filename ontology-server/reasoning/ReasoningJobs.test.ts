@@ -1,4 +1,4 @@
-import { expect, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { Refusal } from "../Refusal.ts"
 import { ReasoningJobs } from "./ReasoningJobs.ts"
 
@@ -41,6 +41,25 @@ test("one job at a time, the others know their place", async () => {
   ends[1]!(new Refusal("invalid", "This cannot be answered."))
   await started[1]!.ended
   expect(await state(1)).toMatchObject({ status: "FAILED", error: "This cannot be answered." })
+})
+
+test("an answer is forgotten a minute after somebody has fetched it, else after half an hour", async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { jobs, started, ends, state } = startJobs(2)
+  const [fetched, left] = started
+  for (const [index, job] of started.entries()) {
+    ends[index]!({ results: [] })
+    await job.ended
+  }
+  await state(0)
+  const areKept = () => [fetched, left].map(job => jobs.find(job!.id, "ann") !== undefined)
+  vi.advanceTimersByTime(59_000)
+  expect(areKept()).toEqual([true, true])
+  vi.advanceTimersByTime(1000)
+  expect(areKept()).toEqual([false, true])
+  vi.advanceTimersByTime(30 * 60_000)
+  expect(areKept()).toEqual([false, false])
 })
 
 test("at most five wait", () => {

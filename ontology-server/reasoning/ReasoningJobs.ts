@@ -14,6 +14,8 @@ export interface ReasoningJobRequest<Answer extends object = object> {
 
 const mostWaiting = 5
 const keptFor = 30 * 60 * 1000
+/** Once somebody has the answer; only a broken connection makes them ask again. */
+const keptAfterAnswer = 60 * 1000
 /** What a job takes as long as none has ended. */
 const usualTime = 5_000
 
@@ -72,6 +74,7 @@ export class ReasoningJobs {
   /** The state of a job; the answer's own fields stand beside the others. */
   async state(job: ReasoningJob): Promise<JsonText<ReasoningJobState>> {
     const progress = await JsonText.of(this.progress(job))
+    if (job.answer) this.#forgetLater(job.id, keptAfterAnswer)
     return job.answer ? progress.joinedWith(job.answer) : progress
   }
 
@@ -92,6 +95,16 @@ export class ReasoningJobs {
     }
   }
 
+  /** For a job whose answer was given at once: nobody comes back for it. */
+  forget({ id }: ReasoningJob): void {
+    this.#jobs.delete(id)
+  }
+
+  /** The timer holds only the id: an answer may be many megabytes. */
+  #forgetLater(id: string, after: number): void {
+    setTimeout(() => this.#jobs.delete(id), after).unref()
+  }
+
   /** The next one has its turn. */
   #leave(job: ReasoningJob): void {
     const { ontologyId } = job.request
@@ -102,7 +115,7 @@ export class ReasoningJobs {
     if (job.isCancelled) this.#jobs.delete(job.id)
     else {
       this.#lastTime = job.executionTimeMs ?? this.#lastTime
-      setTimeout(() => this.#jobs.delete(job.id), keptFor).unref()
+      this.#forgetLater(job.id, keptFor)
     }
     if (queue[0] === job) void left[0]?.run()
   }
@@ -114,9 +127,10 @@ interface JobQueue {
   readonly leave: (job: ReasoningJob) => void
 }
 
+/** A finished one keeps its state and its answer: what it has worked on may be large. */
 export class ReasoningJob<Answer extends object = object> {
   readonly id = randomUUID()
-  readonly request: ReasoningJobRequest<Answer>
+  readonly request: Omit<ReasoningJobRequest, "work">
   /** Resolves when the job has ended, however it did. */
   readonly ended: Promise<void>
   status: ReasoningJobState["status"] = "QUEUED"
@@ -125,12 +139,13 @@ export class ReasoningJob<Answer extends object = object> {
   answer?: JsonText<Answer>
   error?: Refusal
   executionTimeMs?: number
-  readonly #abort = new AbortController()
+  #task: { readonly work: ReasoningJobRequest<Answer>["work"]; readonly abort: AbortController } | undefined
   readonly #queue: JobQueue
   #end = () => {}
 
-  constructor(request: ReasoningJobRequest<Answer>, queue: JobQueue) {
+  constructor({ work, ...request }: ReasoningJobRequest<Answer>, queue: JobQueue) {
     this.request = request
+    this.#task = { work, abort: new AbortController() }
     this.#queue = queue
     this.ended = new Promise(resolve => {
       this.#end = resolve
@@ -138,15 +153,18 @@ export class ReasoningJob<Answer extends object = object> {
   }
 
   async run(): Promise<void> {
+    if (!this.#task) return
+    const { work, abort } = this.#task
     this.status = "PROCESSING"
     this.#queue.tell(this)
     const start = performance.now()
     try {
-      const answer = await JsonText.of<Answer>(await this.request.work(this.#abort.signal))
+      const answer = await JsonText.of<Answer>(await work(abort.signal))
       if (this.#isOpen) Object.assign(this, { answer, status: "COMPLETED" })
     } catch (error) {
       if (this.#isOpen) Object.assign(this, { error: refusalOf(error), status: "FAILED" })
     }
+    this.#task = undefined
     this.executionTimeMs = Math.round(performance.now() - start)
     this.#end()
     this.#queue.tell(this)
@@ -158,7 +176,7 @@ export class ReasoningJob<Answer extends object = object> {
     if (!this.#isOpen) return false
     const isRunning = this.status === "PROCESSING"
     this.isCancelled = true
-    this.#abort.abort()
+    this.#task?.abort.abort()
     this.#end()
     // A running one leaves when its work has stopped, so that the next one does not meet it.
     if (!isRunning) this.#queue.leave(this)

@@ -109,5 +109,7 @@ async function ask<Answer extends object>(
   over.abort()
   if (job.error) throw job.error
   if (job.isCancelled) throw new Refusal("conflict", "The reasoning was stopped.")
-  return job.answer ?? job
+  if (!job.answer) return job
+  reasoning.jobs.forget(job)
+  return job.answer
 }
