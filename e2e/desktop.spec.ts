@@ -161,10 +161,11 @@ test("what git makes of an open file is taken over with its deletions, or put to
   desktop,
   server,
 }) => {
-  const path = saveDocument("wine.ttl")
+  const repository = mkdtempSync(join(documents, "git-"))
+  const path = join(repository, "wine.ttl")
   const git = (...command: string[]) =>
     execFileSync("git", ["-c", "user.name=Ana", "-c", "user.email=ana@example.org", ...command], {
-      cwd: documents,
+      cwd: repository,
     })
   const versions = {
     first: `${ontology}<http://example.org/wine#White> a owl:Class .\n`,
@@ -186,6 +187,7 @@ test("what git makes of an open file is taken over with its deletions, or put to
   await createProject(server, "Cellar")
   await page.reload()
   await desktop.control.openFile(path)
+  await expect(page.getByText("File Ready to Upload: wine.ttl")).toBeVisible()
   await openInEditor(page)
   await expect(row("White")).toBeVisible()
 
@@ -201,6 +203,9 @@ test("what git makes of an open file is taken over with its deletions, or put to
 
   // The project says something else than the file by now.
   git("checkout", "--quiet", "third")
+  await comeBack()
+  await expect(question).toBeVisible()
+  await page.keyboard.press("Escape")
   await desktop.control.openFile(path)
   await question.getByRole("button", { name: "Compare" }).click()
   await page.getByRole("button", { name: "Use This Text" }).click()

@@ -34,8 +34,11 @@ interface FileComparison extends SourceComparison {
 /** The open ontology and the file on this computer that it came from. */
 interface FileOnDiskGroup {
   readonly operations: {
-    /** Asks what is to become of the open file when another program has changed it. */
-    checkFileOnDisk(): Promise<void>
+    /**
+     * Asks what is to become of the open file when another program has changed it. Who has left that open is asked again when the
+     * file is opened again.
+     */
+    checkFileOnDisk(isOpenedAgain: boolean): Promise<void>
     takeFileVersion(file: ChangedFile): Promise<void>
     keepProjectVersion(file: ChangedFile): void
     /** Makes the ontology of both versions, with the given differences as the project has them; tells whether it did. */
@@ -59,7 +62,8 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
     }
 
     return {
-      async checkFileOnDisk() {
+      async checkFileOnDisk(isOpenedAgain) {
+        if (isOpenedAgain) asked = undefined
         const { filePath } = openFile() ?? {}
         const { desktopBridge: bridge } = window
         if (!filePath || !bridge?.readChangedFile || get().dialogs.fileChanged) return
@@ -103,7 +107,6 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
             "The project has the file's version. Undo takes that back.",
           )
         } catch (error) {
-          asked = undefined
           notificationService.error(failed, apiErrorText(error, "Please try again."))
         }
       },
@@ -159,10 +162,11 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
         const file = desktopFileOf(fileIdIn(model.currentProjectId))
         // After a restart, too, dialogs begin beside it.
         if (file) void window.desktopBridge?.setActiveFilePath?.(file.filePath)
-        const check = () => void model.checkFileOnDisk()
-        check()
+        const checkOpened = () => void model.checkFileOnDisk(true)
+        const check = () => void model.checkFileOnDisk(false)
+        checkOpened()
         window.addEventListener("focus", check)
-        const unsubscribe = onPageEvent("desktop:focus-file", check)
+        const unsubscribe = onPageEvent("desktop:focus-file", checkOpened)
         return () => {
           window.removeEventListener("focus", check)
           unsubscribe()
