@@ -48,7 +48,6 @@ test("in a code editor one signs in, edits, asks a plugin and the assistant, and
     await Promise.all([window.waitForEvent("filechooser"), button(page, "Browse…").click()])
     await button(page, "Menu").click()
     await button(page, "menu.ttl").click()
-    await button(page, "Open").click()
     await expect(row(page, "Soup")).toBeVisible()
   })
 

@@ -43,8 +43,7 @@ test("on a phone one signs in, corrects a label and signs out again", async ({ t
   }
   await tap(button("Museum of Fine Arts"))
   for (const name of ["New File", "Upload File"]) await expect(button(name)).toBeInViewport({ ratio: 1 })
-  // The first tap has the server read the file.
-  for (const name of ["paintings.ttl", "Open"]) await tap(button(name))
+  await tap(button("paintings.ttl"))
 
   await tap(page.getByRole("treeitem", { name: "Panting" }))
   const editor = page.getByRole("region", { name: "Class editor" })

@@ -187,7 +187,7 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
 export async function uploadPendingFileDirect(projectId: string, file: PickedFile): Promise<void> {
   const { fileName, fileSize } = file
   try {
-    await apiClient.request("POST /api/projects/{projectId}/files", {
+    const { fileId } = await apiClient.request("POST /api/projects/{projectId}/files", {
       params: { projectId },
       body: {
         fileName,
@@ -198,7 +198,7 @@ export async function uploadPendingFileDirect(projectId: string, file: PickedFil
     })
     console.log("[App] ✅ Browser upload complete:", fileName)
     // The project's library is open by now and shows the file as soon as it hears of it.
-    postToPage({ type: "fileReady", projectId })
+    postToPage({ type: "fileReady", projectId, uploadedFileId: fileId, uploadedFileName: fileName })
   } catch (error) {
     console.error("[App] ❌ Browser upload failed:", error)
     postToPage({

@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen, waitFor, within } from "@testing-library/react"
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest"
 import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
@@ -237,16 +237,31 @@ describe("in a browser", () => {
   const IS_LOADED = "GET /api/ontology/p--wineowl/graphdb/check"
   beforeEach(() => inBrowser())
 
-  test("a file that is not loaded is imported first, and does not open by itself", async () => {
+  test("a file that is not loaded opens once it is read in, unless something else was pressed meanwhile", async () => {
+    const IMPORT = "POST /api/ontology/upload-by-file-ref/p--wineowl"
+    let isRead = (_: unknown) => {}
     server.answer({
       [IS_LOADED]: { exists: true, graphSize: 0 },
-      "POST /api/ontology/upload-by-file-ref/p--wineowl": {},
+      [IMPORT]: () => new Promise(resolve => (isRead = resolve)),
       "GET /api/ontology/status/p--wineowl": { status: "COMPLETED" },
     })
     open()
-    await userEvent.click(await screen.findByText("wine.owl"))
+    const wine = await screen.findByText("wine.owl")
+    await userEvent.click(wine)
+    await waitFor(() => expect(server.requests).toContain(IMPORT))
+    await userEvent.click(screen.getByPlaceholderText("Search files..."))
+    await act(async () => isRead({}))
     await screen.findByRole("button", { name: "Open" })
     expect(onFileSelect).not.toHaveBeenCalled()
+
+    cleanup()
+    open()
+    await userEvent.click(await screen.findByText("wine.owl"))
+    await waitFor(() => expect(server.requests.filter(request => request === IMPORT)).toHaveLength(2))
+    // Whoever is impatient still means the same file.
+    await userEvent.click(screen.getByText("wine.owl"))
+    await act(async () => isRead({}))
+    await waitFor(() => expect(onFileSelect).toHaveBeenCalledExactlyOnceWith("wineowl", "wine.owl"))
   })
 
   test("a file opens when its ontology is loaded, or when nobody can tell", async () => {

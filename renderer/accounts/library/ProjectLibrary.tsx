@@ -29,6 +29,7 @@ import { FilesNotLoaded, LoadingFiles, NoFiles, NoFilesFound } from "./LibraryPl
 import { LibraryStatusLine } from "./LibraryStatusLine.tsx"
 import { UploadButton } from "./UploadButton.tsx"
 import { UploadProblems } from "./UploadProblems.tsx"
+import { useAwaitedFile } from "./useAwaitedFile.ts"
 import { type RunningUpload, useFileUploads } from "./useFileUploads.ts"
 import { useLibraryHostMessages } from "./useLibraryHostMessages.ts"
 import { useLibraryNotice } from "./useLibraryNotice.ts"
@@ -80,6 +81,11 @@ function Library(props: ProjectLibraryProps) {
   const [fileToDelete, setFileToDelete] = useState<ProjectFile | null>(null)
   const [isNaming, setIsNaming] = useState(false)
 
+  const { awaitFile, noteStored } = useAwaitedFile(givenFile !== undefined, imports, fileId => {
+    const file = files?.find(({ id }) => id === fileId)
+    if (file) onFileSelect(file.id, file.name)
+  })
+
   const isShown = useRef(true)
   useEffect(() => {
     isShown.current = true
@@ -99,6 +105,7 @@ function Library(props: ProjectLibraryProps) {
     if (!file) return
     setSelectedFileId(file.id)
     setStoredFileId(file.id)
+    noteStored(file.id)
     void fileImports.startFileImport(file)
   }
   const { upload, problems, uploadFiles, settleTakenName, createFile, reportProblem, ...dismissing } =
@@ -122,6 +129,7 @@ function Library(props: ProjectLibraryProps) {
     onStored: file => {
       setSelectedFileId(file.id)
       setStoredFileId(file.id)
+      if (noteStored(file.id)) void openLibraryFile(file)
     },
     onFailure: (fileName, reason, isTaken) => {
       const file = givenFile?.fileName === fileName ? toFile(givenFile) : undefined
@@ -129,8 +137,9 @@ function Library(props: ProjectLibraryProps) {
     },
   })
 
+  const isGiven = (fileName: string | undefined) => givenFile !== undefined && givenFile.fileName === fileName
   const settle = (fileName: string | undefined) => {
-    if (givenFile && givenFile.fileName === fileName) props.onArrivalSettled?.(projectId)
+    if (isGiven(fileName)) props.onArrivalSettled?.(projectId)
   }
 
   const renameProjectFile = async ({ id }: ProjectFile, newName: string) => {
@@ -163,31 +172,39 @@ function Library(props: ProjectLibraryProps) {
     }
   }
 
+  const importAgain = (file: ProjectFile) => {
+    awaitFile(file.id)
+    void fileImports.startFileImport(file)
+  }
+
   const openLibraryFile = async (file: ProjectFile) => {
     setSelectedFileId(file.id)
+    const state = fileImports.getState().imports.get(file.id)
+    if (state?.status === "IMPORTING") return awaitFile(file.id)
     setOpeningFileId(file.id)
     try {
-      const state = fileImports.getState().imports.get(file.id)
       const canOpen =
         isDesktopApp() || (state ? state.status === "COMPLETED" : await isOntologyLoaded(projectId, file))
       // The user may have gone to another project, whose file this is not.
       if (!isShown.current) return
       if (canOpen) onFileSelect(file.id, file.name)
-      else if (state?.status !== "IMPORTING") void fileImports.startFileImport(file)
+      else importAgain(file)
     } finally {
       setOpeningFileId(null)
     }
   }
 
   const createNewOntologyFile = () => {
-    if (hasCodeEditorHost()) window.vscode?.postMessage({ type: "createNewFile", projectId })
-    else setIsNaming(true)
+    if (hasCodeEditorHost()) {
+      awaitFile()
+      window.vscode?.postMessage({ type: "createNewFile", projectId })
+    } else setIsNaming(true)
   }
 
   const fileActions: LibraryFileActions = {
     onOpen: file => void openLibraryFile(file),
     onShow: file => onFileSelect(file.id, file.name),
-    onImportAgain: file => void fileImports.startFileImport(file),
+    onImportAgain: importAgain,
     onStartRename: file => setRenamingFileId(file.id),
     onRename: (file, newName) => void renameProjectFile(file, newName),
     onCancelRename: () => setRenamingFileId(null),
@@ -245,10 +262,12 @@ function Library(props: ProjectLibraryProps) {
           problems={problems}
           onRetry={files => {
             settle(files[0]?.name)
+            if (isGiven(files[0]?.name)) awaitFile()
             void uploadFiles(files)
           }}
           onChoose={(file, choice) => {
             settle(file.name)
+            if (isGiven(file.name)) awaitFile()
             settleTakenName(file, choice)
           }}
           onDismiss={fileName => {
@@ -312,6 +331,7 @@ function Library(props: ProjectLibraryProps) {
         onCancel={() => setIsNaming(false)}
         onConfirm={name => {
           setIsNaming(false)
+          awaitFile()
           createFile(name)
         }}
       />

@@ -23,9 +23,9 @@ export function isImporting(look: FileLook): boolean {
   return look === "importing" || look === "queued"
 }
 
-/** Whether a click on the file is ignored. */
+/** Whether a click on the file is ignored. One that is being imported opens afterwards. */
 export function isBusy(look: FileLook): boolean {
-  return isImporting(look) || look === "opening" || look === "blocked"
+  return look === "opening" || look === "blocked"
 }
 
 /** What an importing file says: its place in the queue as a badge, and the rest beside it. */
