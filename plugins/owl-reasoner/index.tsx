@@ -25,6 +25,7 @@ interface ReasonerPanelProps {
   readonly consistencyResult?: { readonly consistent?: boolean; readonly isConsistent?: boolean } | null
   readonly inferredAxioms: readonly { readonly text?: string; readonly axiomType?: string }[]
   readonly inferredAxiomsTotal: number
+  readonly inferredClassHierarchy?: readonly unknown[]
   readonly onStartReasoner: () => unknown
   readonly onStopReasoner: () => unknown
   readonly onSelectReasoner: (name: string) => void
@@ -47,6 +48,7 @@ export default function ReasonerPanel(props: ReasonerPanelProps) {
   const { isReasonerRunning, isReasonerLoading, reasonerResults, consistencyResult } = props
   const impossible = reasonerResults?.unsatisfiableClasses ?? []
   const consistent = consistencyResult?.consistent ?? consistencyResult?.isConsistent
+  const isTreeInferred = Boolean(props.inferredClassHierarchy?.length)
   return (
     <section aria-label="Reasoner" className="flex h-full flex-col gap-4 overflow-auto px-4 py-2.5">
       <div className="flex flex-wrap items-center gap-3">
@@ -91,9 +93,13 @@ export default function ReasonerPanel(props: ReasonerPanelProps) {
         <Notice tone="warning">{reasonerResults.downgradedWarning}</Notice>
       )}
       {consistent === false && <Notice tone="error">The ontology contradicts itself.</Notice>}
-      {!reasonerResults && !isReasonerLoading && (
-        <EmptyState icon={<Brain size={28} />} title="Nothing has been inferred yet" className="flex-1">
-          Start the reasoner to see what follows from the ontology.
+      {!reasonerResults && !isReasonerLoading && props.inferredAxioms.length === 0 && (
+        <EmptyState
+          icon={<Brain size={28} />}
+          title={isTreeInferred ? "Only the inferred trees are there" : "Nothing has been inferred yet"}
+          className="flex-1"
+        >
+          Start the reasoner to see {isTreeInferred ? "all that" : "what"} follows from the ontology.
         </EmptyState>
       )}
 

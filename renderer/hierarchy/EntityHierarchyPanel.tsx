@@ -245,7 +245,8 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
           <NoChoice kind={kind} searchQuery={searchQuery} nothingFound={props.searchWords?.nothingFound} />
         ) : (
           <NoRows
-            {...{ kind, viewMode, searchQuery }}
+            {...{ kind, searchQuery }}
+            viewMode={props.isKindUnused ? "asserted" : viewMode}
             onAdd={add}
             failure={props.failure}
             onExplainContradiction={props.onExplainContradiction}

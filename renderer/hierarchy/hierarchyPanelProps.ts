@@ -50,6 +50,8 @@ export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
   readonly onQuickSetParent?: (node: Node) => void
   readonly onQuickAddNote?: (node: Node) => void
   readonly viewMode?: HierarchyViewMode
+  /** There is nothing about which anything could follow. */
+  readonly isKindUnused?: boolean
   readonly onViewModeChange?: (mode: HierarchyViewMode) => void
   readonly displayMode?: HierarchyDisplayMode
   readonly onDisplayModeChange?: (mode: HierarchyDisplayMode) => void

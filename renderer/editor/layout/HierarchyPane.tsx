@@ -36,6 +36,7 @@ export function HierarchyPane() {
     searchMatchSubtreeDepth: model.searchMatchSubtreeDepth,
     viewMode: viewModeOf(model),
     inferenceGap: model.inferenceGaps[model.entitiesTab],
+    isKindUnused: model.entitiesTab === "Individuals" && model.individuals.length === 0,
     displayMode: model.displayMode,
     customTemplate: model.customTemplate,
     annotationValues: model.annotationValues,

@@ -24,7 +24,7 @@ export const desktopEdition: GuideEdition = {
         { kind: "possibilities", title: "What is possible", items: projectPossibilities },
       ],
     },
-    createFile,
+    createFile("desktop"),
     reportIssue,
     codeView("the reference library"),
   ],

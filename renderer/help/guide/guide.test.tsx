@@ -3,6 +3,7 @@ import { join } from "node:path"
 import { fireEvent, render, screen } from "@testing-library/react"
 import { afterEach, expect, test, vi } from "vitest"
 import { desktopEdition } from "./desktopEdition.ts"
+import { firstOntology } from "./sharedSections.ts"
 import { UserGuideDialog } from "./UserGuideDialog.tsx"
 import { webEdition } from "./webEdition.ts"
 
@@ -45,6 +46,12 @@ function pageSources(): string {
     .map(path => readFileSync(join(renderer, path), "utf8"))
     .join("\n")
 }
+
+test("the README has the first steps as the guide has them", () => {
+  const readme = readFileSync(join(import.meta.dirname, "../../../README.md"), "utf8")
+  const steps = firstOntology.map(([lead, text], index) => `${index + 1}. ${lead}: ${text}`)
+  expect(readme).toContain(steps.join("\n").replace(/[[\]]/g, "**"))
+})
 
 test("every button, menu, field and tab that the guides name is on the page", () => {
   const names = JSON.stringify([desktopEdition, webEdition]).matchAll(/(?<=[^:,[]|")\[([A-Z][^\]"]+)\]/g)

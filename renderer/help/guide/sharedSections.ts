@@ -14,6 +14,7 @@ import {
   PenLine,
   Search,
   Send,
+  Sprout,
 } from "lucide-react"
 import type { GuideSection } from "./guideContent.ts"
 
@@ -47,7 +48,47 @@ export const projectExample = {
   ],
 } as const
 
-export const createFile: GuideSection = {
+/** From a new file to something that nobody has said. The README has these lines, too. */
+export const firstOntology = [
+  ["Say what there is", "Under [Classes] press [Add the first class] and type Borrower."],
+  [
+    "Say how things relate",
+    "Under [Object properties] add borrows, and under its [Domains (Intersection)] Borrower: whoever borrows something is one.",
+  ],
+  ["Name single things", "Under [Individuals] add Ann and Emma, her book."],
+  [
+    "State a fact",
+    "Choose Ann, press the plus sign behind [Object property assertions], and choose borrows and Emma.",
+  ],
+  [
+    "See what follows",
+    "Press [Inferred] above the individuals: Ann is a Borrower, though nobody has said so.",
+  ],
+  ["Pass it on", "Choose [File] and there [Export As…]. Every program for ontologies opens that file."],
+] as const
+
+const saving = {
+  desktop: {
+    pitfalls: [["Leaving without saving", "❌ An edit reaches the file when you save."]],
+    box: {
+      kind: "warning",
+      caption: "Save your work",
+      lines: [
+        "Choose [File] and there [Save], or press Ctrl+S, before you close the application. That saves into the project.",
+      ],
+    },
+  },
+  web: {
+    pitfalls: [],
+    box: {
+      kind: "information",
+      caption: "Nothing to save",
+      lines: ["Every edit is kept at once. Only what you type in [Code View] waits for its [Save]."],
+    },
+  },
+} as const
+
+export const createFile = (edition: keyof typeof saving): GuideSection => ({
   key: "createFile",
   anchorId: "section-file",
   navigationLabel: "Create a New File",
@@ -75,6 +116,7 @@ export const createFile: GuideSection = {
             ["Start afresh", "Press [Create New File] there."],
           ],
         },
+        { icon: Sprout, title: "Your first ontology", items: firstOntology },
       ],
       box: {
         kind: "tip",
@@ -97,19 +139,13 @@ export const createFile: GuideSection = {
         ["The same name twice", "⚠️ You are asked whether to replace the file that is there or to keep both."],
         [
           "Looking for the changes in your own folder",
-          "⚠️ The project holds a copy, and saving leaves the file that you brought along as it was. Choose [File] and there [Export As…] to write one for other programs.",
+          "⚠️ The project holds a copy, and the file that you brought along stays as it was. Choose [File] and there [Export As…] to write one for other programs.",
         ],
         ["Characters for folders", "❌ Slashes, colons and question marks cannot stand in a file's name."],
-        ["Leaving without saving", "❌ In the desktop application an edit reaches the file when you save."],
+        ...saving[edition].pitfalls,
         ["A format that holds less", "⚠️ OBO cannot hold everything that OWL can say."],
       ],
-      box: {
-        kind: "warning",
-        caption: "Save your work",
-        lines: [
-          "Choose [File] and there [Save], or press Ctrl+S, before you close the application. That saves into the project.",
-        ],
-      },
+      box: saving[edition].box,
     },
     {
       kind: "possibilities",
@@ -128,7 +164,7 @@ export const createFile: GuideSection = {
       },
     },
   ],
-}
+})
 
 export const reportIssue: GuideSection = {
   key: "reportIssue",

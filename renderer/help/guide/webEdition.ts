@@ -357,14 +357,17 @@ export const webEdition: GuideEdition = {
     acceptInvitation,
     project,
     assignMembers,
-    createFile,
+    createFile("web"),
     collaboration,
     reportIssue,
     codeView("the Zotero library"),
   ],
   quickReference: [
     { caption: "Need help?", text: "Press [Report Issue] on the start screen." },
-    { caption: "Good habit", text: "Save often, and give things names that explain themselves." },
+    {
+      caption: "Good habit",
+      text: "Give things names that explain themselves. Whatever you edit is saved at once.",
+    },
     { caption: "Together", text: "Edits reach everybody at once, and you see the others' cursors." },
   ],
 }

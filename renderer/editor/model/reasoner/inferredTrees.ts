@@ -212,8 +212,11 @@ export const inferredTreeGroup: ScreenGroup<InferredTreeGroup> = {
       ],
       run(model) {
         const { entitiesTab: kind } = model
-        if (model.activeEditorTab !== "Entities" || viewModeOf(model) === "asserted" || !isTreeKind(kind))
-          return
+        if (model.activeEditorTab !== "Entities" || viewModeOf(model) === "asserted") return
+        // What follows about individuals comes with a whole run.
+        if (kind === "Individuals" && model.individuals.length > 0 && model.inferredIndividuals.length === 0)
+          void model.startReasoner()
+        if (!isTreeKind(kind)) return
         const { shown, load } = inferredTrees[kind]
         if (shown(model).length === 0) void load(model)
       },

@@ -14,6 +14,7 @@ import {
 } from "../../../editing/reasoning/reasoningJobs.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+import { viewModeOf } from "../trees/hierarchySources.ts"
 import { allAsserted } from "../trees/shownKind.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { type Classified, classify, findInferredAxioms } from "./classify.ts"
@@ -169,13 +170,15 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
           const found = await request.answer(classify(request, selectedReasoner))
           if (!found || !show(request, found, editsBefore)) return
           await Promise.all([loadMissingTrees(get()), loadInferredLists(request, found)])
-          const isShown = request.set(({ hierarchyViewModes }) => ({
-            hierarchyViewModes: { ...hierarchyViewModes, Classes: "inferred" },
-          }))
+          // Whoever looks at what follows about some kind has found it.
+          const isFound = viewModeOf(get()) === "inferred"
+          const isShown = request.set(({ hierarchyViewModes }) =>
+            isFound ? {} : { hierarchyViewModes: { ...hierarchyViewModes, Classes: "inferred" } },
+          )
           if (!isShown) return
           notificationService.success(
             "Classification Complete",
-            `${selectedReasoner} reasoner completed successfully. View inferred hierarchy in Entities > Classes tab.`,
+            `${selectedReasoner} reasoner completed successfully.${isFound ? "" : " View inferred hierarchy in Entities > Classes tab."}`,
           )
         } catch (error) {
           request.set({ isReasonerRunning: false })

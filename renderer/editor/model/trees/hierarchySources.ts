@@ -8,7 +8,7 @@ import type { EditorScreenModel } from "../types.ts"
 
 /** Which tree or list the screen shows for each kind of entity. */
 
-/** The trees are shown inferred only once a reasoner has filled them; the lists fall back to what is asserted. */
+/** What a reasoner has to fill is shown inferred only then; of the others it says nothing, so their lists are those asserted. */
 const sources: Readonly<
   Record<
     EntityKind,
@@ -45,7 +45,7 @@ const sources: Readonly<
   Individuals: {
     asserted: model => model.individuals,
     inferred: model => model.inferredIndividuals,
-    needsReasoner: false,
+    needsReasoner: true,
   },
   Datatypes: {
     asserted: model => model.datatypes,
