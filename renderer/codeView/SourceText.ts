@@ -195,23 +195,25 @@ function pieceOf(text: string, isFollowed: boolean, formerRows: readonly number[
   return { text, lineCount, rowStarts: hasLongLine ? rowStartsOf(text, lineCount, formerRows) : undefined }
 }
 
-/** Rows that were there before stay as long as they are no longer than two. */
+/** Rows that were there before stay, until they are twice as long as new ones. */
 function rowStartsOf(text: string, lineCount: number, formerRows: readonly number[]): readonly number[] {
+  const longest = formerRows.length > 0 ? 2 * ROW_LENGTH : ROW_LENGTH
   const starts: number[] = []
   let next = 0
   let start = 0
   for (let line = 0; line < lineCount; line++) {
     const feed = text.indexOf("\n", start)
     const end = feed < 0 ? text.length : feed
-    starts.push(start)
-    let at = end - start > LONG_LINE ? start : end
-    while (end - at > 2 * ROW_LENGTH) {
+    for (let at = start; at < end || at === start; ) {
+      starts.push(at)
       while (formerRows[next]! <= at) next++
-      const isKept = formerRows[next]! <= at + 2 * ROW_LENGTH
-      at = isKept ? formerRows[next]! : at + ROW_LENGTH
+      const former = formerRows[next] ?? end
+      if (end - start <= LONG_LINE) break
+      if (former < end && former - at <= longest) at = former
+      else if (end - at > longest) at += ROW_LENGTH
+      else break
       // Two halves of one sign.
       if (/[\uDC00-\uDFFF]/.test(text[at]!)) at++
-      starts.push(at)
     }
     start = end + 1
   }
