@@ -1,5 +1,6 @@
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
+import { Worker } from "node:worker_threads"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { Ontology } from "../owl/Ontology.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
@@ -90,7 +91,10 @@ test("a query after one that was broken off names the right classes, even if the
   const both = { type: "ObjectIntersectionOf" as const, operands: ["http://x#Pet", "http://x#Wild"] }
   await reasoned.place(both, new AbortController().signal)
   const ended = new AbortController()
-  setImmediate(() => ended.abort(new Error("not needed any more")))
+  // At the moment when the engine is asked: it may be quicker than any later one.
+  vi.spyOn(Worker.prototype, "postMessage").mockImplementationOnce(() =>
+    ended.abort(new Error("not needed any more")),
+  )
   await expect(reasoned.place(both, ended.signal)).rejects.toThrow("not needed any more")
   const { conclusions, answer } = await reasoned.place(both, new AbortController().signal)
   const above = [...answer!.directSuperclasses].flatMap(group => conclusions.classes.members(group))
