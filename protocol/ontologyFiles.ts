@@ -20,6 +20,11 @@ export const UPLOAD_EXTENSIONS = [...ONTOLOGY_EXTENSIONS, "zip"] as const
 /** In bytes; an archive's content may be no larger. */
 export const LARGEST_FILE = 1024 ** 3
 
+/** JSON is read as a whole: of larger texts none could be, whatever they hold. */
+export const LARGEST_JSON = 400 * 1024 ** 2
+export const largeJsonText =
+  "JSON-LD of this size cannot be read. Save it as Turtle, RDF/XML or N-Triples: these may have up to 1GB."
+
 export function isOntologyFilePath(path: unknown): path is string {
   if (typeof path !== "string") return false
   const name = path.split(/[/\\]/).pop() ?? ""

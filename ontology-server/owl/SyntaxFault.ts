@@ -15,20 +15,29 @@ export class SyntaxFault extends Refusal {
   }
 
   static at(text: string, position: number, reason: string): SyntaxFault {
-    let line = 1
-    let lineStart = 0
-    for (let end = text.indexOf("\n"); end >= 0 && end < position; end = text.indexOf("\n", end + 1)) {
-      line++
-      lineStart = end + 1
-    }
+    const { line, lineStart } = lineAt(text, "\n", position)
     return new SyntaxFault(reason, line, position - lineStart + 1)
   }
 
   /** The same for a text in UTF-8. */
   static inBytes(bytes: Buffer, position: number, reason: string): SyntaxFault {
-    const before = bytes.toString("utf8", 0, position)
-    return SyntaxFault.at(before, before.length, reason)
+    const { line, lineStart } = lineAt(bytes, 10, position)
+    return new SyntaxFault(reason, line, bytes.toString("utf8", lineStart, position).length + 1)
   }
+}
+
+function lineAt<Sign>(
+  text: { indexOf(sign: Sign, from?: number): number },
+  lineFeed: Sign,
+  position: number,
+): { readonly line: number; readonly lineStart: number } {
+  let line = 1
+  let lineStart = 0
+  for (let end = text.indexOf(lineFeed); end >= 0 && end < position; end = text.indexOf(lineFeed, end + 1)) {
+    line++
+    lineStart = end + 1
+  }
+  return { line, lineStart }
 }
 
 /** A piece of somebody's text for use in a message. */

@@ -1,3 +1,4 @@
+import { piecesOf } from "./decodeText.ts"
 import { resolveIri } from "./resolveIri.ts"
 import { quoted, quotedName, SyntaxFault } from "./SyntaxFault.ts"
 
@@ -13,9 +14,14 @@ const quotedNamePattern = /'(?:\\.|[^\\'])*'/y
 const languagePattern = /@([A-Za-z]+(?:[-_][A-Za-z0-9]+)*)/y
 const signPattern = /\^\^|[<>]=|[()[\]{},=<>]/y
 
+const nothing = Buffer.alloc(0)
+/** So many signs are always at hand behind a token, for who looks ahead. */
+const lookAhead = 1 << 16
+
 /** Cuts functional and Manchester syntax into tokens; always stands on one token and is moved by `advance`. */
 export class TokenReader {
-  readonly text: string
+  /** What is at hand of the text: positions are places in it. */
+  text = ""
   kind: TokenKind = "end"
   /** An IRI without its brackets, a string without quotes and escapes, a language tag without "@". */
   value = ""
@@ -24,30 +30,72 @@ export class TokenReader {
   readonly #address: string
   #position = 0
   #depth = 0
+  /** What a long text still has behind `text`. */
+  #pieces: Iterator<Buffer>
+  /** Where more of it is needed. */
+  #enough = 0
+  /** Lines before `text`. */
+  #linesBefore = 0
 
-  /** References belong to `address`. Lines that begin with `ownMark` look like comments but count. */
-  constructor(text: string, address = "", ownMark?: string) {
-    this.text = text
+  /**
+   * References belong to `address`. Lines that begin with `ownMark` look like comments but count. Bytes are decoded as they are
+   * needed: a string could not hold all of a large file.
+   */
+  constructor(source: string | Buffer, address = "", ownMark?: string) {
+    this.#pieces = piecesOf(typeof source === "string" ? nothing : source)
+    if (typeof source === "string") this.text = source
     this.#address = address
     this.#ownMark = ownMark
     this.advance()
   }
 
+  /** Lets go of what was read: to be called before a statement, whose places are new ones then. */
+  forget(): void {
+    if (this.start < lookAhead || this.#enough === Number.POSITIVE_INFINITY) return
+    const lineStart = this.text.lastIndexOf("\n", this.start - 1) + 1
+    if (lineStart === 0) return
+    this.#linesBefore += SyntaxFault.at(this.text, lineStart, "").line - 1
+    this.text = this.text.slice(lineStart)
+    this.start -= lineStart
+    this.#position -= lineStart
+    this.#enough -= lineStart
+  }
+
+  /** False at the end of the text. */
+  #readMore(): boolean {
+    const { value, done } = this.#pieces.next()
+    if (!done) this.text += value.toString()
+    this.#enough = done ? Number.POSITIVE_INFINITY : this.text.length - lookAhead
+    return !done
+  }
+
+  /** Where a sign comes next; -1 when it never does. */
+  #find(sign: string, from: number): number {
+    let start = from
+    for (;;) {
+      const found = this.text.indexOf(sign, start)
+      if (found >= 0) return found
+      start = this.text.length
+      if (!this.#readMore()) return -1
+    }
+  }
+
   advance(): void {
-    const { text } = this
     let position = this.#position
     for (;;) {
+      if (position >= this.#enough && this.#readMore()) continue
+      const { text } = this
       const code = text.charCodeAt(position)
       if (code === 32 || (code >= 9 && code <= 13) || code === 0xfeff) position++
       else if (code === 35 && this.#ownMark && text.startsWith(this.#ownMark, position))
         position += this.#ownMark.length
       else if (code === 35) {
-        const end = text.indexOf("\n", position)
-        position = end < 0 ? text.length : end
+        const end = this.#find("\n", position)
+        position = end < 0 ? this.text.length : end
       } else break
     }
     this.start = position
-    const first = text[position]
+    const first = this.text[position]
     if (first === undefined) this.#set("end", "", position)
     else if (first === '"') this.#readString(position)
     else if (
@@ -104,7 +152,8 @@ export class TokenReader {
   }
 
   fault(reason: string, position = this.start): SyntaxFault {
-    return SyntaxFault.at(this.text, position, reason)
+    const { line, column } = SyntaxFault.at(this.text, position, reason)
+    return new SyntaxFault(reason, line + this.#linesBefore, column)
   }
 
   /** Reads something that may hold its like; a text nested without end is refused before it fills the stack. */
@@ -130,13 +179,12 @@ export class TokenReader {
   }
 
   #readString(position: number): void {
-    const { text } = this
     let end = position
     do {
-      end = text.indexOf('"', end + 1)
+      end = this.#find('"', end + 1)
       if (end < 0) throw this.fault("This text has no closing quote")
-    } while (isEscaped(text, end))
-    const value = this.#withoutMarks(text.slice(position + 1, end), position)
+    } while (isEscaped(this.text, end))
+    const value = this.#withoutMarks(this.text.slice(position + 1, end), position)
     this.#set("string", value.includes("\\") ? value.replace(/\\(.)/gs, "$1") : value, end + 1)
   }
 

@@ -1,3 +1,4 @@
+import { withLineFeeds } from "./decodeText.ts"
 import { quoted, SyntaxFault } from "./SyntaxFault.ts"
 import { deepest } from "./TokenReader.ts"
 
@@ -75,7 +76,7 @@ export class XmlReader {
 
   constructor(bytes: Buffer) {
     // XML knows one kind of line end.
-    this.bytes = bytes.includes(13) ? Buffer.from(bytes.toString().replace(/\r\n?/g, "\n")) : bytes
+    this.bytes = bytes.includes(13) ? withLineFeeds(bytes) : bytes
     this.#entityBudget = bytes.length * 20 + 1_000_000
     const attributes = Array.from({ length: usualAttributes }, newAttribute)
     this.#attributes = [...attributes.map((_, count) => attributes.slice(0, count)), attributes]

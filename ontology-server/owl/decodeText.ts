@@ -1,18 +1,59 @@
 import { isUtf8 } from "node:buffer"
 
-/** The text of a file: UTF-8, unless a byte order mark, an XML declaration or the bytes themselves say something else. */
-export function decodeText(bytes: Uint8Array): string {
-  return new TextDecoder().decode(inUtf8(bytes))
+/** No string can hold all of a large file: its text is read in pieces of about this many bytes. */
+const pieceLength = 1 << 20
+const [LINE_FEED, RETURN] = [10, 13] as const
+
+/**
+ * The text of a file in UTF-8, unless a byte order mark, an XML declaration or the bytes themselves say something else; the same
+ * bytes when it is already. Lines may end as they did on old Macintosh computers: nobody else would find the end of a comment.
+ */
+export function inUtf8(source: string | Uint8Array): Buffer {
+  const text = encoded(source)
+  return hasOldLines(text) ? withLineFeeds(text) : text
 }
 
-/** The same text in UTF-8; the same bytes when it is already. */
-export function inUtf8(source: string | Uint8Array): Buffer {
+/** Whether a text stays as it is there. */
+export function isInUtf8(bytes: Buffer): boolean {
+  return encodingOf(bytes) === "utf-8" && isUtf8(bytes) && !hasOldLines(bytes)
+}
+
+/** The first line tells. */
+function hasOldLines(text: Buffer): boolean {
+  const end = text.indexOf(LINE_FEED)
+  return (end < 0 ? text : text.subarray(0, Math.max(end - 1, 0))).includes(RETURN)
+}
+
+/** With a line feed at the end of each line. */
+export function withLineFeeds(bytes: Buffer): Buffer {
+  const text = Buffer.allocUnsafe(bytes.length)
+  let length = 0
+  for (let start = 0; start < bytes.length; ) {
+    const found = bytes.indexOf(RETURN, start)
+    const end = found < 0 ? bytes.length : found
+    length += bytes.copy(text, length, start, end)
+    if (found >= 0 && bytes[found + 1] !== LINE_FEED) text[length++] = LINE_FEED
+    start = end + 1
+  }
+  return text.subarray(0, length)
+}
+
+/** Pieces of a text that are texts themselves. */
+export function* piecesOf(bytes: Buffer): Generator<Buffer> {
+  for (let start = 0, end = 0; start < bytes.length; start = end) {
+    end = Math.min(start + pieceLength, bytes.length)
+    while (end < bytes.length && bytes[end]! >= 0x80) end++
+    yield bytes.subarray(start, end)
+  }
+}
+
+function encoded(source: string | Uint8Array): Buffer {
   if (typeof source === "string") return Buffer.from(source)
   const bytes = Buffer.from(source.buffer, source.byteOffset, source.byteLength)
   const encoding = encodingOf(bytes)
   if (encoding !== "utf-8")
     try {
-      return Buffer.from(decodeAs(encoding, bytes).replace(declaration, (_, before) => `${before}UTF-8`))
+      return decoded(encoding, bytes)
     } catch {
       // An encoding that nobody knows: the letters of the markup are the same in nearly all of them.
     }
@@ -30,10 +71,14 @@ function encodingOf(bytes: Buffer): string {
   return /^(?:utf-?8|us-ascii|utf-?16.*)$/i.test(declared) ? "utf-8" : declared
 }
 
-/** In one piece, some versions of Node take Windows-1252 for Latin-1 and lose its quotes and dashes. */
-function decodeAs(encoding: string, bytes: Uint8Array): string {
+/** As a stream, since some versions of Node otherwise take Windows-1252 for Latin-1 and lose its quotes and dashes. */
+function decoded(encoding: string, bytes: Buffer): Buffer {
   const decoder = new TextDecoder(encoding)
-  return decoder.decode(bytes, { stream: true }) + decoder.decode()
+  const pieces = Array.from(piecesOf(bytes), (piece, index) => {
+    const text = decoder.decode(piece, { stream: true })
+    return Buffer.from(index === 0 ? text.replace(declaration, (_, before) => `${before}UTF-8`) : text)
+  })
+  return Buffer.concat([...pieces, Buffer.from(decoder.decode())])
 }
 
 /** A letter of several bytes in UTF-8, or a byte that belongs to none. */
@@ -42,12 +87,13 @@ const letter =
 
 /** Files put together from several sources have single letters in an older encoding; all others stay as they are. */
 function withoutStrayBytes(bytes: Buffer): Buffer {
-  const text = bytes
-    .toString("latin1")
-    .replace(letter, found =>
-      found.length > 1
-        ? found
-        : Buffer.from(decodeAs("windows-1252", Buffer.from(found, "latin1"))).toString("latin1"),
-    )
-  return Buffer.from(text, "latin1")
+  const pieces = Array.from(piecesOf(bytes), piece => {
+    const text = piece
+      .toString("latin1")
+      .replace(letter, found =>
+        found.length > 1 ? found : decoded("windows-1252", Buffer.from(found, "latin1")).toString("latin1"),
+      )
+    return Buffer.from(text, "latin1")
+  })
+  return Buffer.concat(pieces)
 }

@@ -1,6 +1,9 @@
 import { expect, test } from "vitest"
 import { growth } from "../testGrowth.ts"
 import { type Axiom, isOwlAxiom } from "./axioms.ts"
+import { differenceOf } from "./differenceOf.ts"
+import { Ontology } from "./Ontology.ts"
+import { ontologyText } from "./ontologyText.ts"
 import { parseOntology } from "./parseOntology.ts"
 import { readOntology } from "./readOntology.ts"
 import { rdfs } from "./vocabulary.ts"
@@ -151,6 +154,26 @@ test("expressions told by a long chain of nodes stay data", () => {
   expect(new Set(axioms.map(({ type }) => type))).toEqual(new Set(["Triple"]))
 })
 
+test.each(["functional", "manchester", "obo", "rdfxml"] as const)(
+  "%s: a text that is read in pieces is read as a whole, and its faults are found",
+  format => {
+    const ontology = Ontology.of()
+    for (let index = 0; index < 3000; index++) {
+      const iri = x(`C${index}`)
+      const value = { value: `${"“é” ".repeat(index % 500)}${index}` }
+      ontology.add({ type: "Declaration", kind: "Class", entity: iri })
+      ontology.add({ type: "AnnotationAssertion", property: rdfs("label"), subject: iri, value })
+    }
+    const text = ontologyText(ontology, format)
+    const read = parseOntology(Buffer.from(text)).ontology
+    expect(differenceOf(ontology, read).removed).toEqual([])
+    const last = text.lastIndexOf("2999")
+    const line = text.slice(0, last).split("\n").length
+    const broken = `${text.slice(0, last)}\u0001${text.slice(last)}`
+    expect(() => parseOntology(Buffer.from(broken))).toThrow(`line ${line}`)
+  },
+)
+
 test("a text of 10 MB in one value is read in a thread and comes back whole", async () => {
   const value = "x".repeat(10_000_000)
   const { ontology } = await readOntology(`${prefixes}:a :b "${value}" .`)
@@ -253,6 +276,12 @@ test.each([
     ),
     "€",
   ],
+  [
+    "lines as on old Macintosh computers",
+    Buffer.from(`# hi\r${prefixes.replaceAll("\n", "\r")}:a :b """x\ry""" .\r\n`),
+    "x\ny",
+  ],
+  ["UTF-16", Buffer.from(`\ufeff${prefixes}:a :b "日本" .`, "utf16le"), "日本"],
 ])("%s is read letter by letter", (_, text, value) => {
   const [axiom] = parseOntology(text).ontology.axioms("AnnotationAssertion")
   expect(axiom?.value).toEqual({ value })

@@ -1,4 +1,6 @@
-import { decodeText, inUtf8 } from "./decodeText.ts"
+import { LARGEST_JSON, largeJsonText } from "../../protocol/ontologyFiles.ts"
+import { Refusal } from "../Refusal.ts"
+import { inUtf8 } from "./decodeText.ts"
 import type { OntologyFormat } from "./formats.ts"
 import { Graph } from "./Graph.ts"
 import { Ontology } from "./Ontology.ts"
@@ -50,25 +52,27 @@ export function parseStated(
     return { ontology: readRdf(bytes.length / 50, graph => readRdfXml(bytes, graph, address)), format }
   if (format === "owlxml") return { ontology: readOwlXml(bytes, address), format }
   if (format === "turtle" || format === "ntriples") return readTurtleText(bytes, address)
-  const text = typeof source === "string" ? source : decodeText(bytes)
-  const control = format === "jsonld" ? -1 : text.search(controlCharacter)
-  if (control >= 0) throw SyntaxFault.at(text, control, "A control character is not allowed here")
-  switch (format) {
-    case "functional":
-      return { ontology: readFunctional(text, address), format }
-    case "manchester":
-      return { ontology: readManchester(text, address), format }
-    case "obo":
-      return { ontology: readObo(text), format }
-    case "jsonld": {
-      const read = (graph: Graph) => readJsonLd(text, graph, address)
-      return { ontology: readRdf(text.length / 60, read), format }
+  if (format === "jsonld") {
+    if (bytes.length > LARGEST_JSON) throw new Refusal("invalid", largeJsonText)
+    return {
+      ontology: readRdf(bytes.length / 60, graph =>
+        readJsonLd(new TextDecoder().decode(bytes), graph, address),
+      ),
+      format,
     }
   }
+  // These formats have no way to hold one.
+  const control = bytes.findIndex(byte => byte < 32 && (byte < 9 || byte > 13 || byte === 11 || byte === 12))
+  if (control >= 0) throw SyntaxFault.inBytes(bytes, control, "A control character is not allowed here")
+  switch (format) {
+    case "functional":
+      return { ontology: readFunctional(bytes, address), format }
+    case "manchester":
+      return { ontology: readManchester(bytes, address), format }
+    case "obo":
+      return { ontology: readObo(bytes), format }
+  }
 }
-
-// biome-ignore lint/suspicious/noControlCharactersInRegex: the formats of OWL have no way to hold these
-const controlCharacter = /[\u0000-\u0008\u000b\u000c\u000e-\u001f]/
 
 const noText = "This file is no text: it may be a picture or an archive"
 
@@ -97,7 +101,9 @@ function readTurtleText(bytes: Buffer, address: string): ReadOntology {
 }
 
 export function formatOf(source: string | Uint8Array): OntologyFormat {
-  return recognizeFormat(typeof source === "string" ? source : decodeText(source.subarray(0, longestHead)))
+  return recognizeFormat(
+    typeof source === "string" ? source : inUtf8(source.subarray(0, longestHead)).toString(),
+  )
 }
 
 /** How our N-Triples keep the prefixes of an ontology. */

@@ -24,8 +24,8 @@ const atom: Field = ["atom", "atom"]
 const [, facetValue] = expressionFields.Facet
 const annotationValue: Field = ["value", "any"]
 
-/** Adds what the text says to `ontology`. */
-export function readFunctional(text: string, address = "", ontology = new Ontology()): Ontology {
+/** Adds what the text, which may be in UTF-8, says to `ontology`. */
+export function readFunctional(text: string | Buffer, address = "", ontology = new Ontology()): Ontology {
   const { table } = ontology
   const prefixes = new Prefixes()
   const tokens = new TokenReader(text, address)
@@ -67,7 +67,7 @@ export function readFunctional(text: string, address = "", ontology = new Ontolo
         : table.node(nodeKinds.ANNOTATED, header, table.nodes.operand(annotation, 1)),
     )
   }
-  while (!tokens.isSign(")")) ontology.state(readAxiom())
+  for (; !tokens.isSign(")"); tokens.forget()) ontology.state(readAxiom())
   tokens.advance()
   if (tokens.kind !== "end") throw tokens.unexpected("the end of the text")
   return ontology

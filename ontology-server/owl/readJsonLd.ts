@@ -1,6 +1,8 @@
 import { createRequire } from "node:module"
 import type { Quad } from "oxigraph"
 import { isRecord } from "../../protocol/checks.ts"
+import { largeJsonText } from "../../protocol/ontologyFiles.ts"
+import { Refusal } from "../Refusal.ts"
 import { writableLabel } from "./blankName.ts"
 import type { Graph, Term } from "./Graph.ts"
 import { languageTag } from "./languageTag.ts"
@@ -57,6 +59,9 @@ export function readJsonLd(text: string, graph: Graph, address = ""): Prefixes {
   nameOntology(text, [...graphs], graph, address)
   return prefixesOf(text)
 }
+
+/** A text of short values fills the memory sooner than one of long ones. */
+const seldomTooLarge = 100_000_000
 
 /** A key to which no context gives a meaning is no data, nor is what stands below it. */
 function meaningfulIn(text: string, all: readonly Quad[], base: string): readonly Quad[] {
@@ -118,6 +123,9 @@ function parse(text: string, options: { readonly base_iri: string; readonly leni
   try {
     return loadOxigraph().parse(text, { format: "application/ld+json", ...options })
   } catch (error) {
+    // The parser has its own memory, and says nothing when that is full.
+    if (Object(error).name === "RuntimeError" && text.length > seldomTooLarge)
+      throw new Refusal("invalid", largeJsonText)
     const message = error instanceof Error ? error.message : String(error)
     const [, line, column, reason] = /at line (\d+) column (\d+): (.*)/s.exec(message) ?? []
     if (reason) throw new SyntaxFault(reason, Number(line), Number(column))

@@ -12,6 +12,7 @@ import type {
   RuleAtom,
   Variable,
 } from "./axioms.ts"
+import { piecesOf } from "./decodeText.ts"
 import { FileNames } from "./FileNames.ts"
 import { boundaries, Ontology } from "./Ontology.ts"
 import { Prefixes } from "./Prefixes.ts"
@@ -47,7 +48,8 @@ function isFrame(keyword: string | undefined): keyword is keyof typeof frames {
   return keyword !== undefined && Object.hasOwn(frames, keyword)
 }
 
-export function readManchester(text: string, address = "", ontology = new Ontology()): Ontology {
+/** Adds what the text, which may be in UTF-8, says to `ontology`. */
+export function readManchester(text: string | Buffer, address = "", ontology = new Ontology()): Ontology {
   const tokens = new TokenReader(text, address, ownMark)
   const prefixes = new Prefixes()
   const names = new FileNames(prefixes, address)
@@ -70,11 +72,12 @@ export function readManchester(text: string, address = "", ontology = new Ontolo
   readHeader()
   // Expressions name entities before their frames come.
   const frameStart = /^[ \t]*([A-Z][A-Za-z]+:)\s+(?:<([^\s<>]*)>|([^\s<(]+))/gm
-  for (const [, keyword, iri, word = ""] of text.matchAll(frameStart)) {
-    const entity = iri === undefined ? names.expand(word) : resolveIri(iri, address)
-    if (isFrame(keyword) && entity !== undefined) names.learn(entity, frames[keyword])
-  }
-  while (tokens.kind !== "end") readFrame()
+  for (const piece of typeof text === "string" ? [text] : framesIn(text))
+    for (const [, keyword, iri, word = ""] of piece.matchAll(frameStart)) {
+      const entity = iri === undefined ? names.expand(word) : resolveIri(iri, address)
+      if (isFrame(keyword) && entity !== undefined) names.learn(entity, frames[keyword])
+    }
+  for (; tokens.kind !== "end"; tokens.forget()) readFrame()
   return ontology
 
   function readHeader(): void {
@@ -416,6 +419,19 @@ export function readManchester(text: string, address = "", ontology = new Ontolo
     if (found) tokens.advance()
     return found
   }
+}
+
+/** A long text in pieces that end between a keyword with its name and the next one. */
+function* framesIn(text: Buffer): Generator<string> {
+  let rest = ""
+  for (const piece of piecesOf(text)) {
+    const known = rest + piece.toString()
+    let end = known.lastIndexOf("\n") + 1
+    while (/:\s*$/.test(known.slice(Math.max(0, end - 200), end))) end = known.lastIndexOf("\n", end - 2) + 1
+    yield known.slice(0, end)
+    rest = known.slice(end)
+  }
+  yield rest
 }
 
 /** The syntax has a frame for names only: that "C and D" is all of C says that C is a subclass of D. */

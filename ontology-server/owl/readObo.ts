@@ -57,19 +57,21 @@ const frameKinds: ReadonlyMap<string, Frame["kind"]> = new Map([
   ["[Instance]", "NamedIndividual"],
 ])
 
+const [LINE_FEED, OPEN] = [10, 91] as const
 /** Older files leave the quotes out. */
 const qualifier = /([^\s=,{}"]+)=(?:"((?:[^"\\]|\\.)*)"|([^\s=,{}"]+))/g
 const qualifierList = /\{(?:\s*[^\s=,{}"]+=(?:"(?:[^"\\]|\\.)*"|[^\s=,{}"]+)\s*,?)*\s*\}\s*(?:!.*)?$/y
 const quotedStart = /^"([^"\\]*(?:\\.[^"\\]*)*)"\s*/s
 const source = /((?:[^,"\\]|\\.)+?)\s*(?:"((?:[^"\\]|\\.)*)"\s*)?(?:,|$)/g
 
-/** Reads a flat file of the Open Biological Ontologies by their usual translation into OWL. */
-export function readObo(text: string): Ontology {
-  const ontology = new Ontology(undefined, text.length / 30)
+/** Reads a flat file of the Open Biological Ontologies, which may be in UTF-8, by their usual translation into OWL. */
+export function readObo(text: string | Buffer): Ontology {
+  const bytes = typeof text === "string" ? Buffer.from(text) : text
+  const ontology = new Ontology(undefined, bytes.length / 30)
   const { table } = ontology
 
-  const firstFrame = text.search(/^\[/m)
-  const header = firstFrame < 0 ? text : text.slice(0, firstFrame)
+  const firstFrame = bytes[0] === OPEN ? 0 : bytes.indexOf("\n[") + 1 || bytes.length
+  const header = bytes.toString("utf8", 0, firstFrame).replace("\uFEFF", "")
   const headerValue = (tag: string) => new RegExp(`^${tag}:[ \\t]*(\\S+)`, "m").exec(header)?.[1]
   const prefixes = new Prefixes()
   const spaces = [...header.matchAll(/^idspace:[ \t]*(\S+)[ \t]+(\S+)/gm)].reverse()
@@ -146,11 +148,11 @@ export function readObo(text: string): Ontology {
   let kind: Frame["kind"] | undefined
   let start = 0
 
-  for (let end = 0; start < text.length; start = end + 1) {
-    end = text.indexOf("\n", start)
-    if (end < 0) end = text.length
-    const line = text.slice(start, end).trim()
-    if (line === "" || line.startsWith("!") || line === "\uFEFF") continue
+  for (let end = 0; start < bytes.length; start = end + 1) {
+    end = bytes.indexOf(LINE_FEED, start)
+    if (end < 0) end = bytes.length
+    const line = bytes.toString("utf8", start, end).trim()
+    if (line === "" || line.startsWith("!")) continue
     if (line.startsWith("[")) {
       endFrame()
       kind = frameKinds.get(line.replace(/\s*!.*/, ""))
@@ -172,7 +174,7 @@ export function readObo(text: string): Ontology {
   return ontology
 
   function fault(reason: string): SyntaxFault {
-    return SyntaxFault.at(text, start, reason)
+    return SyntaxFault.inBytes(bytes, start, reason)
   }
 
   function readOntologyIri(): Iri | undefined {
@@ -192,7 +194,7 @@ export function readObo(text: string): Ontology {
   /** Terms use relations by short names that are only explained at the end of the file. */
   function readRelations(): Set<string> {
     const annotations = new Set<string>()
-    for (const [, content = ""] of text.matchAll(/^\[Typedef\][^\n]*\n((?:(?!\[)[^\n]*(?:\n|$))*)/gm)) {
+    for (const content of relationsIn(bytes)) {
       const [id] = valuesOf(content, "id")
       if (id === undefined) continue
       const iri = id.includes(":") ? undefined : names.relationOf(valuesOf(content, "xref"))
@@ -544,6 +546,14 @@ export function readObo(text: string): Ontology {
     if (qualifierOf("all_only") !== "true") return make("ObjectSomeValuesFrom")
     const only = make("ObjectAllValuesFrom")
     return qualifierOf("all_some") === "true" ? both(make("ObjectSomeValuesFrom"), only) : only
+  }
+}
+
+function* relationsIn(bytes: Buffer): Generator<string> {
+  for (let start = bytes.indexOf("[Typedef]"); start >= 0; start = bytes.indexOf("[Typedef]", start + 1)) {
+    if (start > 0 && bytes[start - 1] !== LINE_FEED) continue
+    const end = bytes.indexOf("\n[", start)
+    yield bytes.toString("utf8", start, end < 0 ? bytes.length : end)
   }
 }
 

@@ -1,6 +1,9 @@
+import { readFile } from "node:fs/promises"
 import type { Router } from "../http/Router.ts"
+import { isInUtf8 } from "../owl/decodeText.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
 
 /** What only the desktop application asks. It has one working copy of each ontology, which it saves itself. */
 export function desktopRoutes(router: Router, services: Services): void {
@@ -11,11 +14,17 @@ export function desktopRoutes(router: Router, services: Services): void {
     hasDraft: (await unsavedCount(services, params.id)) > 0,
   }))
 
+  /** Their files are in UTF-8 since the first save. */
+  const saved = new WeakSet<OpenOntology>()
   router.on("POST /api/desktop/save/{id}", async ({ params }) => {
     if (!projects.find(params.id)) throw new Refusal("missing", "This ontology does not exist any more.")
-    const isUnsaved = (await unsavedCount(services, params.id)) > 0
-    const save = isUnsaved && (await (await ontologies.open(params.id)).save())
-    return { saved: save !== false, ...(save === "laid out" && { isLaidOut: true }) }
+    if ((await unsavedCount(services, params.id)) === 0) return { saved: false }
+    const open = await ontologies.open(params.id)
+    const isRecoded = !saved.has(open) && !(await isFileInUtf8(open.file.path))
+    const save = await open.save()
+    if (save === false) return { saved: false }
+    saved.add(open)
+    return { saved: true, ...(save === "laid out" && { isLaidOut: true }), ...(isRecoded && { isRecoded }) }
   })
 
   // What the page asks about private drafts, pulls and pull requests, which do not exist here.
@@ -42,6 +51,12 @@ export function desktopRoutes(router: Router, services: Services): void {
   router.on("POST /api/desktop/sync-fuseki/{id}", () => ({ synced: true }))
   router.on("GET /api/desktop/fuseki-status/{id}", () => ({ fusekiSyncPending: false }))
   router.on("POST /api/desktop/schedule-fuseki-sync/{id}", () => undefined)
+}
+
+/** A file that somebody has deleted is written anew. */
+async function isFileInUtf8(path: string): Promise<boolean> {
+  const bytes = await readFile(path).catch(() => undefined)
+  return bytes === undefined || isInUtf8(bytes)
 }
 
 /** What nobody has ever opened has no edits, and need not be read to know that. */

@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises"
+import { readFile, writeFile } from "node:fs/promises"
 import { expect, test } from "vitest"
 import { testServer } from "../testServer.ts"
 
@@ -68,6 +68,24 @@ test("a file that cannot be read says why, and stays as it is", async () => {
   expect(await get(`/api/ontology/cache-status/${pid}`)).toMatchObject({ owlapiReady: false })
   expect(await post(`/api/ontology/reload/${pid}`)).toEqual({ success: true })
   await expect.poll(() => get(`/api/ontology/status/${pid}`)).toMatchObject({ status: "ERROR" })
+})
+
+test("the first save of a file in another encoding says that it is in UTF-8 now", async () => {
+  const { ask, pid, post, dataFolder } = await serverWith(ontology)
+  const path = `${dataFolder}/projects/${pid.replace("--", "/files/")}/content`
+  await writeFile(
+    path,
+    ontology.replace(")))", ')) AnnotationAssertion(rdfs:label <http://x.org/A> "Café"))'),
+    "latin1",
+  )
+  for (const [value, answer] of [
+    ["One", { saved: true, isRecoded: true }],
+    ["Two", { saved: true }],
+  ] as const) {
+    await ask("POST", `/api/ontology/metadata/${pid}/annotations`, { propertyIri: "rdfs:comment", value })
+    expect(await post(`/api/desktop/save/${pid}`)).toEqual(answer)
+  }
+  expect(await readFile(path, "utf8")).toContain("Café")
 })
 
 test("the desktop saves its one working copy into the stored file", async () => {

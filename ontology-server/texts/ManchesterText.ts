@@ -181,7 +181,7 @@ export class ManchesterText implements BlockText {
     const parts = indexes.map(index =>
       this.bytes.subarray(this.frames.starts[index], this.frames.ends[index]),
     )
-    const document = this.#document(parts).toString()
+    const document = this.#document(parts)
     const told = readInOrder(ontology, part => readManchester(document, "", part))
     let next = 0
     return indexes.map(index => {

@@ -64,6 +64,8 @@ export interface Row extends TextRange {
 }
 
 const lineFeed = Buffer.from("\n")
+/** In a very large text, nearly all rows may have a comment. */
+const readAtOnce = 100_000
 const mostSought = 100
 
 /** A text in functional syntax or OWL/XML. */
@@ -87,8 +89,16 @@ export class RowText implements BlockText {
       starts: rows.starts,
       ends: rows.ends,
       spaceStart: index => this.#spaceStart(index),
-      subjectsOf: (indexes, ontology) =>
-        this.read(indexes, ontology).map(({ axiom }) => subjectName(ontology, axiom)),
+      subjectsOf: (indexes, ontology) => {
+        const subjects: Iri[] = []
+        while (subjects.length < indexes.length)
+          for (const { axiom } of this.read(
+            indexes.slice(subjects.length, subjects.length + readAtOnce),
+            ontology,
+          ))
+            subjects.push(subjectName(ontology, axiom))
+        return subjects
+      },
       // To look for each of very many takes longer than to read them all.
       about: names => (names.size > mostSought ? [...rows.starts.keys()] : this.#rowsWith(names)),
       isTitle: (line, subject) => subject !== "" && titleIn(signs.write([line], "", "")) === subject,

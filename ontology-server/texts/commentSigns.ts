@@ -75,32 +75,45 @@ export const functionalSigns = hashSigns([QUOTE], () => false)
 export const manchesterSigns = hashSigns([QUOTE], comment => comment.startsWith("#| "))
 
 export const oboSigns: CommentSigns = {
-  find: bytes =>
-    Array.from(
-      bytes.toString("latin1").matchAll(/^[ \t]*(!.*?)[ \t\r]*$/gm),
-      ({ 0: line, 1: comment = "", index }) => {
-        const start = index + line.indexOf("!")
-        const range = { start, end: start + comment.length }
-        const text = bytes.toString("utf8", start, range.end).replace(/^! ?/, "")
-        return { ...range, lines: [{ ...range, text }] }
-      },
-    ),
+  find(bytes) {
+    const comments: WrittenComment[] = []
+    for (let start = bytes.indexOf("!"); start >= 0; start = bytes.indexOf("!", start + 1)) {
+      let line = start
+      while (bytes[line - 1] === 32 || bytes[line - 1] === 9) line--
+      if (line > 0 && bytes[line - 1] !== 10) continue
+      const lineEnd = bytes.indexOf(10, start)
+      const comment = bytes.toString("utf8", start, lineEnd < 0 ? bytes.length : lineEnd).trimEnd()
+      const range = { start, end: start + Buffer.byteLength(comment) }
+      comments.push({ ...range, lines: [{ ...range, text: comment.replace(/^! ?/, "") }] })
+    }
+    return comments
+  },
   write: (lines, indent, lineEnd) => lines.map(oboComment).join(lineEnd + indent),
   isFree: () => true,
 }
 
+function linesIn(bytes: Buffer, from: number, to: number): WrittenComment["lines"] {
+  const lines = bytes.toString("latin1", from, to).matchAll(/[^ \t\r\n](?:.*[^ \t\r\n])?/g)
+  return Array.from(lines, ({ 0: line, index }) => {
+    const start = from + index
+    const end = start + line.length
+    return { start, end, text: bytes.toString("utf8", start, end) }
+  })
+}
+
 export const xmlSigns: CommentSigns = {
   find(bytes) {
-    const found = bytes.toString("latin1").matchAll(/<!--([\s\S]*?)-->|<!\[CDATA\[[\s\S]*?\]\]>/g)
-    return Array.from(found, ({ 0: whole, 1: content = "", index }) => ({
-      start: index,
-      end: index + whole.length,
-      lines: Array.from(content.matchAll(/[^ \t\r\n](?:.*[^ \t\r\n])?/g), ({ 0: line, index: place }) => {
-        const start = index + 4 + place
-        const end = start + line.length
-        return { start, end, text: bytes.toString("utf8", start, end) }
-      }),
-    })).filter(({ lines }) => lines.length > 0)
+    const comments: WrittenComment[] = []
+    for (let start = bytes.indexOf("<!"); start >= 0; start = bytes.indexOf("<!", start + 2)) {
+      const isValue = bytes.toString("latin1", start, start + 9) === "<![CDATA["
+      const sign = isValue ? "]]>" : "-->"
+      if (!isValue && bytes.toString("latin1", start, start + 4) !== "<!--") continue
+      const end = bytes.indexOf(sign, start + 4)
+      if (end < 0) break
+      if (!isValue) comments.push({ start, end: end + 3, lines: linesIn(bytes, start + 4, end) })
+      start = end
+    }
+    return comments.filter(({ lines }) => lines.length > 0)
   },
   write: xmlComment,
   isFree(bytes, start, place) {

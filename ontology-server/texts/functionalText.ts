@@ -56,7 +56,7 @@ function functionalFormat(bytes: Buffer, rows: Rows, scope: NameScope, firstPref
     firstPrefix,
     declaration: "Declaration(",
     document: text => Buffer.concat([Buffer.from(`${prefixes}Ontology(\n`), text, Buffer.from(")")]),
-    read: (text, ontology) => readFunctional(text.toString(), "", ontology),
+    read: (text, ontology) => readFunctional(text, "", ontology),
     namesIn(start, end) {
       const names: NamePlace[] = []
       const text = bytes.toString("latin1", start, end)

@@ -22,11 +22,11 @@ const readers: Readonly<Partial<Record<OntologyFormat, ReadPart>>> = {
   turtle: graphReader(readTurtle),
   ntriples: graphReader(readTurtle),
   rdfxml: graphReader(readRdfXml),
-  functional: (text, part) => readFunctional(text.toString(), "", part),
-  manchester: (text, part) => readManchester(text.toString(), "", part),
+  functional: (text, part) => readFunctional(text, "", part),
+  manchester: (text, part) => readManchester(text, "", part),
   owlxml: (text, part) => readOwlXml(text, "", part),
   obo(text, part) {
-    for (const axiom of readObo(text.toString()).axioms()) part.add(axiom)
+    for (const axiom of readObo(text).axioms()) part.add(axiom)
   },
 }
 

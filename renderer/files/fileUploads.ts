@@ -1,6 +1,8 @@
 import {
   isOntologyFilePath,
   LARGEST_FILE,
+  LARGEST_JSON,
+  largeJsonText,
   listExtensions,
   UPLOAD_EXTENSIONS,
 } from "../../protocol/ontologyFiles.ts"
@@ -20,6 +22,7 @@ export function refuseFile({ name, size }: Pick<File, "name" | "size">): string 
   if (size > LARGEST_FILE) {
     return `File too large. Maximum size is 1GB. Your file is ${(size / MEBIBYTE).toFixed(1)}MB`
   }
+  if (size > LARGEST_JSON && /\.jsonld$/i.test(name)) return largeJsonText
   if (!isOntologyFilePath(name) && !/\.zip$/i.test(name)) {
     return `Invalid file type. Only ${listExtensions(UPLOAD_EXTENSIONS)} files are allowed`
   }

@@ -10,6 +10,7 @@ const gibibyte = 1024 ** 3
 test.each([
   ["wine.OWL", gibibyte, undefined],
   ["wine.owl", gibibyte + 1024 ** 2, "File too large. Maximum size is 1GB. Your file is 1025.0MB"],
+  ["wine.jsonld", gibibyte / 2, /^JSON-LD of this size cannot be read. Save it as Turtle/],
   ["wine.zip", 1, undefined],
   ["wine.owl.bak", 1, /^Invalid file type/],
   ["owl", 1, /^Invalid file type/],

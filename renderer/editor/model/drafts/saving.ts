@@ -50,13 +50,15 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       // The server has dropped texts that stood in for the written ones.
       if (isSaved && get().currentProjectId === projectId) set({ codeViewStale: true })
       const isLaidOut = fieldIn(answer, "isLaidOut") === true
+      const isRecoded = fieldIn(answer, "isRecoded") === true
       if (!isSaved) return notificationService.success("Saved", "Nothing to save — already up to date.")
-      const layout = isLaidOut
-        ? " This edit could not be made in place, so the whole file was laid out anew."
-        : ""
+      const changes = [
+        ...(isLaidOut ? [" This edit could not be made in place, so the whole file was laid out anew."] : []),
+        ...(isRecoded ? [" The file was in another encoding, and is in UTF-8 from now on."] : []),
+      ].join("")
       const file = desktopFileOf(fileIdIn(projectId))
-      if (!file) return notificationService.success("Saved", `Your changes were saved.${layout}`)
-      const message = `Your changes were saved in the project.${layout}`
+      if (!file) return notificationService.success("Saved", `Your changes were saved.${changes}`)
+      const message = `Your changes were saved in the project.${changes}`
       if (file.isCopyTold) return notificationService.success("Saved", message)
       describeDesktopFile(file.fileId, { isCopyTold: true })
       const name = fileNameIn(file.filePath)
