@@ -247,22 +247,60 @@ test.each(refusals)("%s is explained, and the text stays", async (_, failure, re
 })
 
 test("a text that was not saved is not written into the other copy, to which the user has come meanwhile", async () => {
+  const work = workIn("private")
   const { store, until, type, saves } = codeView({
     "POST /api/ontology/p/code-view-save": () => Promise.reject(new Error("refused")),
   })
+  store.setState(work)
   await until("p rdfxml 1.")
   type("<mine/>")
   await store.getState().saveCodeView()
-  setRealTimeSync(false)
-  onTestFinished(() => {
-    setRealTimeSync(true)
-    forgetUnsavedTexts()
-  })
-  store.setState({ syncMode: "private" })
+  store.setState(workIn("public"))
   await until("p rdfxml 1.")
   store.getState().dialogs.sourceNotSaved?.onRetry()
   await expect.poll(() => store.getState().codeViewLoading).toBe(false)
   expect(saves()).toHaveLength(1)
+})
+
+/** Edits go there until the test ends. */
+function workIn(syncMode: "public" | "private") {
+  setRealTimeSync(syncMode === "public")
+  onTestFinished(() => {
+    setRealTimeSync(true)
+    forgetUnsavedTexts()
+  })
+  return { syncMode }
+}
+
+test("text that must go into a draft goes there with its author, and never over what is typed there already", async () => {
+  const savedIn: unknown[] = []
+  const { store, until, type } = codeView({
+    "POST /api/ontology/p/code-view-save": ({ params }) => {
+      savedIn.push(params.draft)
+      if (params.draft) return { success: true, sourceVersion: 2 }
+      throw Object.assign(new Error("refused"), { status: 403, publicEditNotified: true })
+    },
+  })
+  await until("p rdfxml 1.")
+  type("<mine/>")
+  expect(await store.getState().saveCodeView()).toBe(false)
+  expect(store.getState().dialogs.sourceNotSaved).toBeUndefined()
+
+  store.setState(workIn("private"))
+  await expect.poll(() => store.getState().isCodeViewDraft).toBe(true)
+  await until("<mine/>")
+  await expect.poll(() => store.getState().codeViewStale).toBe(false)
+  expect(await store.getState().saveCodeView()).toBe(true)
+  expect(savedIn).toEqual([false, true])
+
+  type("<draft/>")
+  store.setState(workIn("public"))
+  await until("p rdfxml 1.")
+  type("<public/>")
+  store.setState(workIn("private"))
+  await until("<draft/>")
+  store.setState(workIn("public"))
+  await until("<public/>")
 })
 
 test("a save that deletes most of the ontology, or names what nobody declares, is asked about", async () => {

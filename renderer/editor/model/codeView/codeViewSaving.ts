@@ -34,6 +34,11 @@ export interface CodeViewSavingGroup {
   readonly operations: {
     /** Saves the text, or the given one, after those saves that are under way. Tells whether it is saved. */
     saveCodeView(source?: SourceText, options?: SaveOptions): Promise<boolean>
+    /**
+     * Whether the ontology still says what the text was made from. The server may call that another version, as after a
+     * restart or in a draft: nobody's edits are lost then.
+     */
+    isCodeViewBaseLatest(): Promise<boolean>
   }
 }
 
@@ -151,20 +156,9 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
       return true
     }
 
-    /** The server may call the same text another version, as after a restart: nobody's edits are lost then. */
-    async function isBaseLatest(request: ScreenRequest, format: CodeFormat): Promise<boolean> {
-      if (get().isCodeViewDraft !== isDraftRequestMode()) return false
-      const asked = apiClient.request("GET /api/ontology/{pid}/content", {
-        params: { pid: request.projectId },
-        query: { format, forceRefresh: "false" },
-        signal: request.signal,
-      })
-      const latest = await request.answer(asked).catch(() => null)
-      if (!latest?.success || latest.content !== get().codeViewBase?.text) return false
-      return request.set({ codeViewSourceVersion: latest.sourceVersion })
-    }
-
     function explainFailure(error: unknown, attempt: Attempt): void {
+      // The notice about drafts has told, and offers a way on.
+      if (readField(error, "publicEditNotified") === true) return
       const refusal = (readField(error, "data") ?? {}) as CodeViewSaveFailure
       const again = (options: SaveOptions) => () => void get().saveCodeView(attempt.source, options)
       if (refusal.errorType === "SUSPICIOUS_SIZE_REDUCTION") {
@@ -222,6 +216,19 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
     }
 
     return {
+      async isCodeViewBaseLatest() {
+        if (get().isCodeViewDraft !== isDraftRequestMode()) return false
+        const request = get().startRequest()
+        const asked = apiClient.request("GET /api/ontology/{pid}/content", {
+          params: { pid: request.projectId },
+          query: { format: get().codeViewFormat, forceRefresh: "false" },
+          signal: request.signal,
+        })
+        const latest = await request.answer(asked).catch(() => null)
+        if (!latest?.success || latest.content !== get().codeViewBase?.text) return false
+        return request.set({ codeViewSourceVersion: latest.sourceVersion })
+      },
+
       saveCodeView(source = get().codeViewContent ?? undefined, options = {}) {
         const request = get().startRequest()
         const {
@@ -243,6 +250,8 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
         // The next save starts with the version that this one makes.
         lastSave = lastSave.then(async () => {
           if (!request.isCurrent() || get().isCodeViewDraft !== isCodeViewDraft) return false
+          // It is still on its way into the draft.
+          if (isCodeViewDraft !== isDraftRequestMode()) return false
           if (source === lastSaved && !get().hasUnsavedCodeViewChanges) return true
           // The user has discarded this text for another one while it waited, or put it together with a later one.
           if (get().codeViewHistory !== codeViewHistory) return false
@@ -250,7 +259,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
           const attempt = { source, format, ...options }
           return save(request, attempt)
             .catch(async error => {
-              if (isConflict(error) && (await isBaseLatest(request, format))) return save(request, attempt)
+              if (isConflict(error) && (await get().isCodeViewBaseLatest())) return save(request, attempt)
               throw error
             })
             .catch(error => {

@@ -17,6 +17,7 @@ import { ensureDesktopFusekiSync } from "../../../core/desktopFastPaths.ts"
 import { isDraftRequestMode } from "../../../core/draftRequests.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import type { EditorScreenStore } from "../createEditorScreenStore.ts"
 import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -345,7 +346,8 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
           model.cancelRequest("codeView")
           // What they ask about would be written into the other version.
           for (const name of ["confirm", "sourceNotSaved", "compareSources"] as const) model.closeDialog(name)
-          store.setState({ ...noText(), preSaveIssues: [] })
+          if (isDraftRequestMode() && model.hasUnsavedCodeViewChanges) void takeIntoDraft(model, store)
+          else store.setState({ ...noText(), preSaveIssues: [] })
         }
       },
     },
@@ -388,6 +390,24 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
       },
     },
   ],
+}
+
+/** Text typed for everybody goes with its author into the draft, unless other text is typed there already. */
+async function takeIntoDraft(model: EditorScreenModel, store: EditorScreenStore): Promise<void> {
+  const request = model.startRequest({ name: "keptSource" })
+  const kept = await readKeptSource(model)
+  if (!request.isCurrent() || !isDraftRequestMode()) return
+  if (kept) {
+    request.set({ ...noText(), preSaveIssues: [] })
+    notificationService.info(
+      "Unsaved Source Kept",
+      "Your draft has unsaved text of its own. What you typed in Public is there again when you switch back.",
+    )
+    return
+  }
+  request.set({ isCodeViewDraft: true })
+  // Where the draft says something else, the hint above the text offers to compare.
+  if (await store.getState().isCodeViewBaseLatest()) request.set({ codeViewStale: false })
 }
 
 /** What was found after a save stands on other lines now; what was found before one is settled. */

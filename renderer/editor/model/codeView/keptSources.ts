@@ -74,9 +74,12 @@ export const keptSourceEffects: readonly ScreenEffect[] = [
         if (former.hasUnsavedCodeViewChanges && !model.hasUnsavedCodeViewChanges) askOnLeaving(false)
         // What is left behind when another ontology or draft is shown stays where it is.
         if (model.currentProjectId !== former.currentProjectId || !model.codeViewContent) return
-        const isSame = (["codeViewContent", "codeViewBase", "codeViewSourceVersion"] as const).every(
-          name => model[name] === former[name],
-        )
+        const isSame = (
+          ["codeViewContent", "codeViewBase", "codeViewSourceVersion", "isCodeViewDraft"] as const
+        ).every(name => model[name] === former[name])
+        const isTakenAlong =
+          model.codeViewContent === former.codeViewContent && model.isCodeViewDraft !== former.isCodeViewDraft
+        if (isTakenAlong) dropUnsavedText(keyOf(model, former.isCodeViewDraft))
         if (model.hasUnsavedCodeViewChanges) {
           if (!isSame) keepSource(model)
           if (former.codeViewContent && model.codeViewContent !== former.codeViewContent) askOnLeaving(true)
