@@ -159,7 +159,7 @@ test("nobody sees the draft of somebody else, or decides about what they may not
     ["vera", "POST", "draft-prs"],
     ["dora", "POST", "drafts/apply"],
     ["dora", "POST", `draft-prs/${request.id}/approve`],
-    ["dora", "POST", `draft-prs/${request.id}/reject`],
+    ["vera", "POST", `draft-prs/${request.id}/reject`],
     ["eve", "POST", `draft-prs/${request.id}/update`],
   ] as const)
     expect([
@@ -174,6 +174,21 @@ test("nobody sees the draft of somebody else, or decides about what they may not
     prs: [{ status: "REJECTED", reviewNote: "No dogs" }],
     openCount: 0,
   })
+})
+
+test("who discards a draft leaves the request open for all to see, or closes it", async () => {
+  const { ask, edit, list, post, raise } = await team()
+  await edit("dora", inDraft, create("Dog"))
+  const { id } = await raise("dora", "Dogs")
+  await ask("dora", "DELETE", "/api/ontology/{pid}/drafts")
+  for (const user of ["dora", "eve"])
+    expect(await list(user)).toMatchObject([{ changeCount: 1, currentChangeCount: 0, draftChanged: true }])
+  await edit("dora", inDraft, create("Fish"))
+  expect(await list("eve")).toMatchObject([{ currentChangeCount: 1, draftChanged: true }])
+  const withdrawn = { reviewNote: "Withdrawn by its author" }
+  expect((await post("dora", `draft-prs/${id}/reject`, withdrawn)).status).toBe(200)
+  expect(await list("eve")).toMatchObject([{ status: "REJECTED", ...withdrawn }])
+  expect((await post("eve", `draft-prs/${id}/approve`)).status).toBe(409)
 })
 
 test("an approved request is undone as a whole, and a published step is undone by nobody alone", async () => {

@@ -124,12 +124,15 @@ export function pullRequestRoutes(router: Router, services: Services): void {
     context =>
       inTurn(context.params.pid, async () => {
         const { request } = await requestThatIs("OPEN", context)
+        if (!maySee(services, context.params.pid, request, context.user))
+          throw new Refusal("forbidden", "Only its author and those who review may close a pull request.")
         const note = context.body.text("reviewNote", "").trim()
         const rejected = { time: new Date().toISOString(), ...(note && { note }) }
         await pullRequests.keep(context.params.pid, { ...request, rejected })
         tellAuthor(request, "REJECTED", context)
       }),
-    { needs: "review" },
+    // Its author takes it back that way.
+    { needs: "read" },
   )
 
   router.on(
@@ -295,6 +298,7 @@ function recordOf(
 ): DraftPullRequest {
   const { id, title, description, author, createdAt, upTo, changeCount, rejected } = request
   const status = statusOf(request, merged)
+  const currentChangeCount = draft ? operationsIn(draft).length : 0
   const reviewedAt = rejected?.time ?? (status === "REVERTED" ? merged?.latest?.time : merged?.set.time)
   return {
     id,
@@ -306,8 +310,10 @@ function recordOf(
     createdAt,
     ...(reviewedAt && { reviewedAt }),
     changeCount,
-    currentChangeCount: draft ? operationsIn(draft).length : 0,
-    draftChanged: status === "OPEN" && draft?.base?.steps.changedSince(upTo).size !== 0,
+    currentChangeCount,
+    // Whoever discards a draft leaves no steps behind.
+    draftChanged:
+      status === "OPEN" && (currentChangeCount === 0 || draft?.base?.steps.changedSince(upTo).size !== 0),
     needsCopy: false,
     snapshotKey: snapshotKeyOf(request),
     revision: upTo,

@@ -8,7 +8,7 @@ import { classNames } from "../../ui/classNames.ts"
 import { Notice } from "../../ui/Notice.tsx"
 import { draftPrFailure } from "./draftPrRevert.ts"
 import { PullRequestReview } from "./PullRequestReview.tsx"
-import { changedDraftText, pullRequestFacts } from "./pullRequestTexts.ts"
+import { changedDraftText, isUpdatable, pullRequestFacts } from "./pullRequestTexts.ts"
 import { RevertPullRequestDialog } from "./RevertPullRequestDialog.tsx"
 import { useReview } from "./useReview.ts"
 
@@ -134,7 +134,7 @@ export function PullRequestCard({
         {status === "OPEN" && request.draftChanged && (
           <Notice tone="warning">{changedDraftText(request, isAuthor)}</Notice>
         )}
-        {status === "OPEN" && isAuthor && (request.draftChanged || request.needsCopy) && (
+        {status === "OPEN" && isAuthor && isUpdatable(request) && (
           <Step
             hint={
               request.snapshotKey

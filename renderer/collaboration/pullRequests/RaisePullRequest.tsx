@@ -11,7 +11,7 @@ import { TextArea } from "../../ui/TextArea.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import type { PullRequestDesk } from "./PullRequestCard.tsx"
-import { countOf } from "./pullRequestTexts.ts"
+import { countOf, isUpdatable } from "./pullRequestTexts.ts"
 
 /** Asks for a review of the user's draft, once for each time that it is answered. */
 export function RaisePullRequest({
@@ -75,7 +75,7 @@ function OpenRequestNotice({
   return (
     <Notice
       actions={
-        (draftChanged || needsCopy) && (
+        isUpdatable(request) && (
           <Button size="small" aria-disabled={desk.isBusy} onClick={() => desk.updatePullRequest(request)}>
             Update this PR to my current draft
           </Button>
@@ -85,7 +85,7 @@ function OpenRequestNotice({
       You have an open pull request: <b>{title}</b>. Wait for it to be reviewed before raising another.
       {(draftChanged || needsCopy) &&
         (snapshotKey
-          ? ` Your draft has changes that are not in it (${changeCount} in the PR, ${currentChangeCount} in your draft now).`
+          ? ` ${currentChangeCount === 0 ? "Your draft has no changes any more" : "Your draft has changes that are not in it"} (${changeCount} in the PR, ${currentChangeCount} in your draft now).`
           : " This PR has no saved copy yet, so approving it would publish your whole draft as it is then.")}
     </Notice>
   )

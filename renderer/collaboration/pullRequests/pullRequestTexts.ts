@@ -34,11 +34,18 @@ export function countOf(number: number, noun: string): string {
   return `${number} ${noun}${number === 1 ? "" : "s"}`
 }
 
+/** Whether the author has other changes now that could take the place of those in the request. */
+export function isUpdatable({ draftChanged, needsCopy, currentChangeCount }: DraftPullRequest): boolean {
+  return (draftChanged || needsCopy) && currentChangeCount !== 0
+}
+
 /** What it means that the author has gone on editing. */
 export function changedDraftText(request: DraftPullRequest, isAuthor: boolean): string {
   const { changeCount: count, currentChangeCount: current = "more", snapshotKey } = request
   if (!snapshotKey)
     return `This PR was raised with ${countOf(count, "change")}, and the draft now has ${current}. The list below shows the whole current draft, and approving publishes all of it.`
+  if (current === 0)
+    return `${isAuthor ? "Your" : "The author's"} draft has no changes any more, but this PR still has ${count}. Approving publishes ${count === 1 ? "it" : "them"}.`
   return isAuthor
     ? `Your draft now has ${current} changes and this PR has ${count}. The newer ones are not in this PR. They stay in your draft and go in your next PR. Approving this PR publishes only its ${count}.`
     : `The author's draft now has ${current} changes and this PR has ${count}. Approving publishes only the ${count} this PR was raised with.`

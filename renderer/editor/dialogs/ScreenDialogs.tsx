@@ -5,6 +5,7 @@ import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenCont
 import { addDlQueryClass } from "./AddDlQueryClass.tsx"
 import { addAnnotation, editAnnotation, quickNote } from "./AnnotationDialogs.tsx"
 import { confirm, deleteFile, leave } from "./Confirmations.tsx"
+import { discardDraft } from "./DiscardDraft.tsx"
 import { publishConflicts } from "./DraftConflicts.tsx"
 import { editHistory } from "./EditHistory.tsx"
 import { changeIri, deleteClass, setParent } from "./EntityDialogs.tsx"
@@ -72,6 +73,7 @@ export const screenDialogs = {
   compareSources,
   sourceNotSaved,
   deleteFile,
+  discardDraft,
   confirm,
   leave,
   releaseNotes,

@@ -66,7 +66,7 @@ function DraftActions() {
         label="Discard"
         icon={<Trash2 />}
         tooltip="Discard all your draft changes and start again from the current public version"
-        onClick={confirmDiscardDraft}
+        onClick={() => void confirmDiscardDraft()}
       />
     </>
   )

@@ -1,4 +1,7 @@
 import { firePageEvent, onPageEvent, type PullRequestReference } from "../../../../protocol/pageEvents.ts"
+import type { DraftPullRequest } from "../../../../protocol/routes/pullRequests.ts"
+import { apiClient } from "../../../core/apiClient.ts"
+import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { announceUnknownChanges } from "../../../core/committedChanges.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { preferencesService, type SyncMode } from "../../../core/preferencesService.ts"
@@ -17,8 +20,8 @@ interface DraftModeGroup {
     dismissDraftCopyDialog(): void
     /** The owner decides whether members must edit in drafts. */
     onToggleRequireDraftForMembers(): Promise<void>
-    /** Throws the draft away after a question. */
-    confirmDiscardDraft(): void
+    /** Throws the draft away after a question, also about an open pull request with changes of it. */
+    confirmDiscardDraft(): Promise<void>
     /** The user has taken the shared changes over into the draft. The answer has told what differs since. */
     handlePullComplete(projectId: string): void
     handlePullRequestApproved(projectId: string): void
@@ -96,14 +99,23 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
         }
       },
 
-      confirmDiscardDraft() {
-        const { currentProjectId: projectId, draftCount } = get()
+      async confirmDiscardDraft() {
+        const request = get().startRequest({ name: "discardDraft" })
+        const { projectId } = request
         if (!projectId) return
-        get().openDialog("confirm", {
-          title: "Discard draft",
-          message: discardDraftMessage(draftCount),
-          confirmLabel: "Discard draft",
-          onConfirm: () => void discard(projectId),
+        const asked = apiClient.request("GET /api/ontology/{pid}/draft-prs", {
+          params: { pid: projectId },
+          query: { status: "OPEN" },
+          signal: request.signal,
+        })
+        // Whoever cannot be told of a request may discard all the same: it stays open.
+        const answer = await request.answer(asked).catch(() => ({ prs: [] }))
+        if (!answer) return
+        const userId = currentUserId(get())
+        get().openDialog("discardDraft", {
+          draftCount: get().draftCount,
+          pullRequest: answer.prs.find(({ authorId }) => authorId === userId),
+          onDiscard: withdrawn => discard(projectId, withdrawn),
         })
       },
 
@@ -122,13 +134,17 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
       },
     }
 
-    async function discard(projectId: string): Promise<void> {
+    async function discard(projectId: string, withdrawn?: DraftPullRequest): Promise<void> {
       try {
+        if (withdrawn)
+          await apiClient.request("POST /api/ontology/{pid}/draft-prs/{prId}/reject", {
+            params: { pid: projectId, prId: withdrawn.id },
+            body: { reviewerId: currentUserId(get()), reviewNote: "Withdrawn by its author" },
+          })
         const answer = await draftTrackingService.discardDrafts(projectId, currentUserId(get()))
         if (answer.success !== true) throw new Error(answer.message)
       } catch (error) {
-        const reason = (error instanceof Error && error.message) || "Could not discard your draft."
-        notificationService.error("Discard failed", reason)
+        notificationService.error("Discard failed", apiErrorText(error, "Could not discard your draft."))
         return
       }
       notificationService.success("Draft discarded", "Your draft now matches the current Public version.")
@@ -178,10 +194,4 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
       },
     },
   ],
-}
-
-export function discardDraftMessage(count: number): string {
-  const changes =
-    count === 0 ? "all your draft changes" : `all ${count} unsaved draft change${count === 1 ? "" : "s"}`
-  return `This will discard ${changes} and return your draft to the current Public version. This can't be undone.`
 }
