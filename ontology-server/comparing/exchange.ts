@@ -4,7 +4,7 @@ import { whileUnchanged } from "../owl/Ontology.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
 import type { ChangePart, ChangeSet, Publication } from "../store/ChangeSet.ts"
 import type { DraftBase, Settling } from "../store/DraftBase.ts"
-import { statesIn } from "../store/DraftSteps.ts"
+import { type NumberedChanges, statesIn } from "../store/DraftSteps.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { nextStepTime } from "../store/stepTime.ts"
 import { atOnce, inSlices, type Steps } from "../timeSlices.ts"
@@ -57,6 +57,16 @@ function baseOf({ base }: OpenOntology): DraftBase {
 
 /** What the user did in a draft, as far as it still makes a difference. */
 export function ownParts(draft: OpenOntology): readonly ChangePart[] {
+  return ownSteps(draft).map(({ part }) => part)
+}
+
+interface OwnStep {
+  readonly part: ChangePart
+  readonly made: NumberedChanges
+}
+
+/** The same, with what is left of each. */
+export function ownSteps(draft: OpenOntology): readonly OwnStep[] {
   const { mine, steps } = baseOf(draft)
   const isOwn = ({ set }: HistoryEntry) =>
     steps
@@ -69,7 +79,10 @@ export function ownParts(draft: OpenOntology): readonly ChangePart[] {
     .reverse()
     .filter(isOwn)
     .flatMap(({ set, undone }) =>
-      set.parts.filter((_, part) => !undone.has(part) && !steps.isForgotten(set.id, part)),
+      set.parts.flatMap((part, index) => {
+        const made = steps.contentOf(set.id)[index]
+        return made && !undone.has(index) && !steps.isForgotten(set.id, index) ? { part, made } : []
+      }),
     )
 }
 

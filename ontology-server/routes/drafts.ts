@@ -2,6 +2,7 @@ import type { AppliedChange } from "../../protocol/changes.ts"
 import type { DraftDiff } from "../../protocol/comparison.ts"
 import type { PublishPreview } from "../../protocol/routes/drafts.ts"
 import { labelOf } from "../comparing/describeDifference.ts"
+import { draftNotes } from "../comparing/draftNotes.ts"
 import {
   conflictsIn,
   draftDiff,
@@ -80,7 +81,7 @@ export function draftRoutes(router: Router, services: Services): void {
 
   router.on("GET /api/ontology/{pid}/drafts", async context => {
     const draft = await ownDraft(services, context)
-    return { drafts: draft ? operationsIn(draft) : [] }
+    return { drafts: draft ? draftNotes(draft) : [] }
   })
   router.on(
     "POST /api/ontology/{pid}/drafts",

@@ -1,8 +1,8 @@
-import type { DraftOperation } from "../../protocol/routes/drafts.ts"
 import { ownParts } from "../comparing/exchange.ts"
 import type { RequestContext } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
+import type { RecordedOperation } from "../store/ChangeSet.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { PullRequestRecord } from "../store/PullRequests.ts"
 import type { User } from "../store/User.ts"
@@ -65,8 +65,6 @@ export function maySee(
 }
 
 /** What the user did in a draft, the oldest first. */
-export function operationsIn(draft: OpenOntology): readonly DraftOperation[] {
-  return ownParts(draft)
-    .flatMap(({ operations }) => operations)
-    .map((operation, index) => ({ id: String(index + 1), ...operation }))
+export function operationsIn(draft: OpenOntology): readonly RecordedOperation[] {
+  return ownParts(draft).flatMap(({ operations }) => operations)
 }

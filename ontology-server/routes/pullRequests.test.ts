@@ -176,6 +176,27 @@ test("nobody sees the draft of somebody else, or decides about what they may not
   })
 })
 
+test("a reviewer reads names in place of IRIs, and what an edit of the source has changed", async () => {
+  const { ask, edit, get, raise } = await team()
+  await edit("olga", "", label("Cat", "House cat"), label("Pet", "Companion"))
+  await edit("dora", inDraft, { type: "addSubClassOf", iri: iri("Pet"), target: iri("Cat") })
+  await edit("dora", inDraft, { type: "deleteClass", iri: iri("Cat") })
+  const source = `/api/ontology/{pid}/content${inDraft}&format=functional`
+  const { content } = (await ask("dora", "GET", source)).body
+  const typed = content.replace(/\)\s*$/, "# Who barks?\nDeclaration(Class(:Dog))\nSubClassOf(:Dog :Pet)\n)")
+  const saved = await ask("dora", "POST", `/api/ontology/{pid}/code-view-save${inDraft}`, {
+    content: typed,
+    format: "functional",
+  })
+  expect(saved.status).toBe(200)
+  const { id } = await raise("dora", "Dogs")
+  const { drafts } = await get("eve", `draft-prs/${id}/changes`)
+  expect(drafts.map(({ operationData }: { operationData: object }) => operationData)).toMatchObject([
+    { label: "House cat" },
+    { added: ["Class: Dog", "Dog SubClassOf Companion", "# Who barks?"], removed: [] },
+  ])
+})
+
 test("who discards a draft leaves the request open for all to see, or closes it", async () => {
   const { ask, edit, list, post, raise } = await team()
   await edit("dora", inDraft, create("Dog"))

@@ -192,7 +192,7 @@ function EntityLine({
       {isOpen && (
         <div className="mx-2 mb-1.5 ml-7 rounded border border-line bg-surface">
           <ComparedSides
-            nothing="(none)"
+            nothing={change === "added" ? "(none)" : "Deleted on this side"}
             sides={[
               { heading: "Your draft", lines: yourAxioms },
               { heading: "Public", lines: publicAxioms },

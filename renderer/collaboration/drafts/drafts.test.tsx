@@ -66,7 +66,7 @@ test("a comparison is shown by kind, and a choice can be taken back", async () =
   await press("Merge")
   expect(view.textContent).toContain("2 conflicts still need a choice")
   await press(/^Cat/)
-  expect(view.textContent).toContain("Your draft7Public(none)")
+  expect(view.textContent).toContain("Your draft7PublicDeleted on this side")
 })
 
 test.each([

@@ -123,8 +123,8 @@ function OperationRow({
             description.lines.map(line => <p key={line}>{line}</p>)
           ) : (
             <>
-              {parent && <p>⊂ {iriLocalName(parent)}</p>}
-              {target && <p title={target}>→ {iriLocalName(target)}</p>}
+              {parent && <p title={parent}>⊂ {readText(data, "parentLabel") || iriLocalName(parent)}</p>}
+              {target && <p title={target}>→ {readText(data, "targetLabel") || iriLocalName(target)}</p>}
             </>
           )}
         </div>

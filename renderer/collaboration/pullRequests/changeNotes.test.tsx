@@ -52,6 +52,21 @@ test.each<[type: string, data: DraftOperation["operationData"], label: string, .
   ["deleteGCI", { oldValue: "A SubClassOf B" }, "GCI", "Removed: A SubClassOf B"],
   ["deletePropertyRange", { iri: "http://x.org/p#owns", value: "Pet" }, "owns", "Range removed: Pet"],
   [
+    "addPropertyDomain",
+    { iri: "http://x.org/p#1", label: "owns", value: "Pet" },
+    "owns",
+    "Domain added: Pet",
+  ],
+  [
+    "editSource",
+    { added: ["Class: Dog", "Dog SubClassOf Pet"], removed: ["Class: Cat"], further: 3 },
+    "Source text",
+    "Removed: Class: Cat",
+    "Added: Class: Dog",
+    "Added: Dog SubClassOf Pet",
+    "… and 3 more",
+  ],
+  [
     "addAxiomAnnotation",
     {
       iri: cat,

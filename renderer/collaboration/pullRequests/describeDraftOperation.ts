@@ -23,7 +23,8 @@ function wordsOf(data: OperationData) {
       names.map(name => data[name]).find(value => value !== undefined && value !== null),
     literal: (name: string) => formatLiteral(data[name], text("language")),
     property: (name = "property") => compactIri(text(name)),
-    subject: () => iriLocalName(text("iri")),
+    texts: (name: string) => (Array.isArray(data[name]) ? data[name].map(String) : []),
+    subject: () => text("label") || iriLocalName(text("iri")),
   }
 }
 
@@ -76,7 +77,9 @@ const relation =
 const axiomAnnotation =
   (done: "Added" | "Removed") =>
   ({ text, literal, property, subject }: Words): OperationDescription => {
-    const axiom = [text("axiomType"), iriLocalName(text("target"))].filter(Boolean).join(" ")
+    const axiom = [text("axiomType"), text("targetLabel") || iriLocalName(text("target"))]
+      .filter(Boolean)
+      .join(" ")
     const on = axiom && ` on ${axiom}`
     return { label: subject(), lines: [`${done} axiom annotation ${property()} ${literal("value")}${on}`] }
   }
@@ -127,6 +130,14 @@ const descriptions: Readonly<Record<string, (words: Words) => OperationDescripti
   deleteCitation: ({ firstOf }) => ({
     label: "Citation",
     lines: [`Removed ${formatValue(firstOf("value", "iri"))}`],
+  }),
+  editSource: ({ has, value, texts }) => ({
+    label: "Source text",
+    lines: [
+      ...texts("removed").map(statement => `Removed: ${statement}`),
+      ...texts("added").map(statement => `Added: ${statement}`),
+      ...(has("further") ? [`… and ${value("further")} more`] : []),
+    ],
   }),
   bulkGraphEdit: rewritten,
   structuralGraphEdit: rewritten,
