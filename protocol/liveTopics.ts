@@ -186,6 +186,7 @@ export const topicChecks: { readonly [Topic in LiveTopic]: Check<LiveTopics[Topi
         title: isText,
         status: oneOf("APPROVED", "REJECTED", "REVERTED"),
         reviewer: isText,
+        note: optional(isText),
       }),
     ),
   }),

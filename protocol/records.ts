@@ -248,6 +248,8 @@ export interface PullRequestNews {
     readonly title: string
     readonly status: "APPROVED" | "REJECTED" | "REVERTED"
     readonly reviewer: string
+    /** What the reviewer has written about it. */
+    readonly note?: string
   }
 }
 

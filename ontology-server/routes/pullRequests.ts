@@ -1,4 +1,5 @@
 import type { DraftPrChangeSet, DraftPullRequest } from "../../protocol/routes/pullRequests.ts"
+import { draftNotes } from "../comparing/draftNotes.ts"
 import { draftDiff } from "../comparing/draftRecords.ts"
 import { publish, readBesideShared, restore } from "../comparing/exchange.ts"
 import type { Fields } from "../http/Fields.ts"
@@ -42,9 +43,11 @@ export function pullRequestRoutes(router: Router, services: Services): void {
     { author, title }: PullRequestRecord,
     status: "APPROVED" | "REJECTED" | "REVERTED",
     { params, user }: Context<string>,
+    note: string,
   ) => {
     if (author.id === user.id) return
-    live?.tellPullRequests(params.pid, { title, status, reviewer: user.name }, author.id)
+    const decision = { title, status, reviewer: user.name, ...(note && { note }) }
+    live?.tellPullRequests(params.pid, decision, author.id)
   }
 
   /** A request that is still as the action needs it, or a refusal. */
@@ -104,7 +107,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
     const request = await pullRequests.get(params.pid, params.prId)
     if (!maySee(services, params.pid, request, user))
       throw new Refusal("forbidden", "Only its author and those who review see what a pull request changes.")
-    return { drafts: operationsIn(await copyOf(services, params.pid, request)) }
+    return { drafts: draftNotes(await copyOf(services, params.pid, request)) }
   })
 
   router.on(
@@ -129,7 +132,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
         const note = context.body.text("reviewNote", "").trim()
         const rejected = { time: new Date().toISOString(), ...(note && { note }) }
         await pullRequests.keep(context.params.pid, { ...request, rejected })
-        tellAuthor(request, "REJECTED", context)
+        tellAuthor(request, "REJECTED", context, note)
       }),
     // Its author takes it back that way.
     { needs: "read" },
@@ -160,7 +163,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
           }),
         )
         if (!result || !("conflicts" in result)) {
-          tellAuthor(request, "APPROVED", context)
+          tellAuthor(request, "APPROVED", context, note)
           return { success: true as const, change: result }
         }
         const diff = await readBesideShared(copy, draftDiff)
@@ -206,7 +209,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
       const changeSets: DraftPrChangeSet[] = [{ alreadyUndone: false, canRevert, reasons, items }]
       if (!canRevert)
         throw new Refusal("conflict", `Later changes stand in the way: ${reasons.join(" ")}`, { changeSets })
-      if (!dryRun) tellAuthor(request, isRevert ? "REVERTED" : "APPROVED", context)
+      if (!dryRun) tellAuthor(request, isRevert ? "REVERTED" : "APPROVED", context, reason)
       const done = isRevert ? "The pull request was reverted." : "The pull request was applied again."
       const message = dryRun ? "Nothing stands in the way." : done
       return { success: true as const, message, changeSets, change: result.change }

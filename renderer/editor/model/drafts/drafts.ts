@@ -133,10 +133,10 @@ export const draftGroup: ScreenGroup<DraftGroup> = {
           if (projectId !== model.currentProjectId) return
           refresh()
           if (!decision) return
-          const { title, status, reviewer } = decision
+          const { title, status, reviewer, note } = decision
           notificationService.info(
             `Pull Request ${decisionWords[status]}`,
-            `${reviewer} has ${decisionWords[status].toLowerCase()} “${title}”.`,
+            `${reviewer} has ${decisionWords[status].toLowerCase()} “${title}”${note ? `: ${note}` : "."}`,
           )
         })
         // While there was no live connection, nobody has told that others raised one.
