@@ -83,26 +83,19 @@ export function fieldsOf(kind: number): readonly Field[] {
 }
 
 const noValue: DataRange = { type: "DataComplementOf", operand: rdfs("Literal") }
-/** What it means that something is all or one of nothing, by kind. */
-const emptyMeanings = new Map<number, ClassExpression | DataRange>([
-  [kindOf("ObjectIntersectionOf"), owl("Thing")],
-  [kindOf("ObjectUnionOf"), owl("Nothing")],
-  [kindOf("ObjectOneOf"), owl("Nothing")],
-  [kindOf("DataIntersectionOf"), rdfs("Literal")],
-  [kindOf("DataUnionOf"), noValue],
-  [kindOf("DataOneOf"), noValue],
-])
-const [OBJECT_ONE_OF, DATA_ONE_OF, OBJECT_UNION, DATATYPE_RESTRICTION, DISJOINT_UNION, EQUIVALENT] = [
-  "ObjectOneOf",
-  "DataOneOf",
-  "ObjectUnionOf",
-  "DatatypeRestriction",
-  "DisjointUnion",
-  "EquivalentClasses",
-].map(kindOf) as [number, number, number, number, number, number]
-/** By kind: 1 when other programs want several members in its last field. */
+/** What it means that something is all or one of nothing. */
+const emptyMeanings: Readonly<Record<string, ClassExpression | DataRange>> = {
+  ObjectIntersectionOf: owl("Thing"),
+  ObjectUnionOf: owl("Nothing"),
+  ObjectOneOf: owl("Nothing"),
+  DataIntersectionOf: rdfs("Literal"),
+  DataUnionOf: noValue,
+  DataOneOf: noValue,
+}
+/** By kind: 1 when other programs want several members in its list. */
 const wantsSeveral = new Uint8Array(kindCount)
-for (const kind of [...emptyMeanings.keys(), DATATYPE_RESTRICTION, DISJOINT_UNION]) wantsSeveral[kind] = 1
+for (const type of [...Object.keys(emptyMeanings), "DatatypeRestriction", "DisjointUnion"])
+  wantsSeveral[kindOf(type)] = 1
 
 /** Datatypes that say no more than that a value is text. */
 const plainTypes: readonly Iri[] = [xsd("string"), rdf("PlainLiteral"), rdf("langString")]
@@ -411,18 +404,27 @@ export class AxiomTable {
     )
   }
 
-  /** The usual words for what names one thing or none where others want several, as "one of A" is A; undefined when it has no others. */
+  /** The usual words for what lists one thing or none where others want several, as "one of A" is A; undefined when it has no others. */
   #plain(kind: number, operands: readonly number[], create: boolean): number | undefined {
-    const [first, members = first!] = operands as [number, number?]
+    const type = typeOfKind[kind]!
+    const [first, second] = operands as [number, number]
+    const members = type === "DisjointUnion" || type === "DatatypeRestriction" ? second : first
     const size = members === UNKNOWN ? 2 : this.nodes.size(members)
     if (size > 1) return undefined
-    if (kind === DISJOINT_UNION) {
-      const whole = this.#node(OBJECT_UNION, [members], create)
-      return this.#node(EQUIVALENT, [this.#node(SET, [first, whole], create)], create)
+    const only = size === 1 ? this.nodes.operand(members, 0) : undefined
+    switch (type) {
+      case "DisjointUnion": {
+        const union = this.#node(kindOf("ObjectUnionOf"), [members], create)
+        return this.#node(kindOf("EquivalentClasses"), [this.#node(SET, [first, union], create)], create)
+      }
+      case "DatatypeRestriction":
+        return only === undefined ? first : undefined
+      case "ObjectOneOf":
+      case "DataOneOf":
+        return only === undefined ? this.#encode(emptyMeanings[type], create) : undefined
+      default:
+        return only ?? this.#encode(emptyMeanings[type], create)
     }
-    if (kind === DATATYPE_RESTRICTION) return size === 0 ? first : undefined
-    if (size === 0) return this.#encode(emptyMeanings.get(kind), create)
-    return kind === OBJECT_ONE_OF || kind === DATA_ONE_OF ? undefined : this.nodes.operand(members, 0)
   }
 
   #node(kind: number, operands: readonly number[], create: boolean): number {
