@@ -666,6 +666,13 @@ test.each<[what: string, text: string, ops: Record<string, string>[], changes: s
   expect(axioms(open.ontology)).toEqual(before)
 })
 
+test("OBO: a property goes with the last term that uses it", async () => {
+  const obo = "http://purl.obolibrary.org/obo/X_"
+  await openText('ontology: x\n\n[Term]\nid: X:1\nalt_id: X:2\nproperty_value: X:9 "x" xsd:string\n')
+  await edit({ type: "deleteClass", iri: `${obo}1` })
+  expect(open.ontology.naming(`${obo}9`)).toEqual([])
+})
+
 const stale = "This was changed or removed meanwhile. Reload and try again."
 const itself = "cannot be put in relation to itself."
 const refusals: [op: Record<string, string> & { type: EditType }, kind: RefusalKind, text: string][] = [

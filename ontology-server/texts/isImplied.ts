@@ -20,11 +20,9 @@ export function isBuiltIn(axiom: Axiom, format: OntologyFormat): boolean {
       axiom.subject.startsWith("_:") && axiom.predicate === rdf("type") && axiom.object === owl("Ontology")
     )
   if (format !== "obo") return false
+  // OBO wants no stanza for a property by which things are annotated.
   if (axiom.type === "Declaration")
-    return (
-      oboLabels.has(axiom.entity) ||
-      (axiom.kind === "AnnotationProperty" && axiom.entity.startsWith(oboInOwl("")))
-    )
+    return oboLabels.has(axiom.entity) || (axiom.kind === "AnnotationProperty" && !axiom.annotations)
   return (
     axiom.type === "AnnotationAssertion" && axiom.property === rdfs("label") && oboLabels.has(axiom.subject)
   )
