@@ -58,7 +58,7 @@ export function FileMenu({ close, panels, setPanels }: MenuProps) {
             {label}
           </MenuItem>
         ))}
-      <MenuDivider />
+      {!file.isViewOnly && <MenuDivider />}
       <CommandItem command={editorCommands.mergeOntologies} close={close} />
     </MenuPanel>
   )

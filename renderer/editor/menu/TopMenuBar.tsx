@@ -4,7 +4,7 @@ import { AppLogo } from "../../ui/AppLogo.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { moveFocus } from "../../ui/PopupMenu.tsx"
 import { ImportQueueStats } from "../layout/ImportQueueStats.tsx"
-import { draftMode } from "../model/access.ts"
+import { draftMode, isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { isPluginLoaded } from "../model/plugins.ts"
 import { UndoStatusIndicator } from "../undo/UndoStatusIndicator.tsx"
@@ -46,11 +46,13 @@ export function TopMenuBar() {
     isPluginLoaded(model, "change-assistant") ? model.showChangeAssistantTab : undefined,
   )
   const isDraft = useEditorScreen(draftMode)
-  const { menu: undoMenu } = useOntologyUndo({
-    projectId: useEditorScreen(model => model.currentProjectId),
+  const mayEdit = !useEditorScreen(isViewOnly)
+  const { menu } = useOntologyUndo({
+    projectId: useEditorScreen(model => (mayEdit ? model.currentProjectId : null)),
     draft: isDraft,
     onOpenHistory: () => (showChanges ? showChanges("changes") : store.getState().openDialog("editHistory")),
   })
+  const undoMenu = mayEdit ? menu : undefined
 
   useEffect(() => {
     const onMouseDown = (event: MouseEvent) => {

@@ -53,6 +53,18 @@ test.each<[who: string, model: Partial<EditorScreenModel>, save: boolean, export
   expect(item("Open").disabled).toBe(false)
 })
 
+test("whoever may only read is offered neither to undo nor to merge", async () => {
+  const undo = vi.spyOn(undoRunController, "press")
+  drawBar({ userProjectRole: "VIEWER" })
+  await press("File")
+  expect(screen.queryByRole("menuitem", { name: "Merge Ontologies" })).toBeNull()
+  await press("Edit")
+  item(/^Undo text edit/)
+  expect(screen.queryByRole("menuitem", { name: /ontology change/ })).toBeNull()
+  await userEvent.keyboard("{Control>}z{/Control}")
+  expect(undo).not.toHaveBeenCalled()
+})
+
 test("pressing another title turns to its menu, pressing it again closes it", async () => {
   drawBar()
   await press("File")

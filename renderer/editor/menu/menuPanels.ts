@@ -18,5 +18,6 @@ export interface MenuProps {
   readonly close: () => void
   readonly panels: MenuPanels
   readonly setPanels: Dispatch<SetStateAction<MenuPanels>>
-  readonly undoMenu: UndoMenuModel
+  /** Missing for whoever may only read. */
+  readonly undoMenu: UndoMenuModel | undefined
 }

@@ -81,10 +81,9 @@ export const editorCommands = {
   mergeOntologies: {
     name: "Merge Ontologies",
     icon: GitMerge,
+    isOffered: model => !isViewOnly(model),
     isEnabled: model => model.currentProjectId !== null,
-    run: model => {
-      if (!isViewOnly(model)) model.openDialog("mergeOntologies")
-    },
+    run: model => model.openDialog("mergeOntologies"),
   },
   searchOntology: {
     name: "Search ontology",

@@ -17,7 +17,8 @@ export function EditMenuUndoItems({
   menu,
   onClose,
 }: {
-  readonly menu?: UndoMenuModel
+  /** Missing for whoever may only read: then there is only the text field's own undo. */
+  readonly menu: UndoMenuModel | undefined
   readonly onClose: () => void
 }) {
   const refresh = menu?.refresh
@@ -43,25 +44,29 @@ export function EditMenuUndoItems({
       >
         Undo text edit
       </MenuItem>
-      <MenuDivider />
-      <MenuItem
-        className="kelvarin-top-menu-item"
-        shortcut={textUndoShortcutLabel()}
-        title={undoText}
-        disabled={!menu?.canUndo}
-        onClick={closing(() => menu?.undo())}
-      >
-        {undoText}
-      </MenuItem>
-      <MenuItem
-        className="kelvarin-top-menu-item"
-        shortcut={redoShortcutLabel()}
-        title={`${redoText} (${redoShortcutLabel()})${hint}`}
-        disabled={!menu?.canRedo}
-        onClick={closing(() => menu?.redo())}
-      >
-        {redoText}
-      </MenuItem>
+      {menu && (
+        <>
+          <MenuDivider />
+          <MenuItem
+            className="kelvarin-top-menu-item"
+            shortcut={textUndoShortcutLabel()}
+            title={undoText}
+            disabled={!menu.canUndo}
+            onClick={closing(menu.undo)}
+          >
+            {undoText}
+          </MenuItem>
+          <MenuItem
+            className="kelvarin-top-menu-item"
+            shortcut={redoShortcutLabel()}
+            title={`${redoText} (${redoShortcutLabel()})${hint}`}
+            disabled={!menu.canRedo}
+            onClick={closing(menu.redo)}
+          >
+            {redoText}
+          </MenuItem>
+        </>
+      )}
     </>
   )
 }
