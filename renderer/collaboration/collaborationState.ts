@@ -23,6 +23,16 @@ export interface EditLock {
   readonly timestamp?: number
 }
 
+/** Who else is editing an entity. */
+export function lockOfOther(
+  locks: ReadonlyMap<string, EditLock>,
+  entityId: string,
+  ownId: string | undefined,
+): EditLock | undefined {
+  const lock = locks.get(entityId)
+  return lock && lock.userId !== ownId && (lock.expiresAt ?? 0) > Date.now() ? lock : undefined
+}
+
 export interface CollaborationNotification {
   readonly id: string
   readonly type: "info" | "success" | "warning" | "error"

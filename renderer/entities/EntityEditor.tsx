@@ -1,5 +1,6 @@
 import { Pencil } from "lucide-react"
 import { type ComponentType, useCallback, useState } from "react"
+import { EditedEntity } from "../collaboration/useEditLock.ts"
 import { navigateToEntity } from "../editing/navigateToEntity.ts"
 import { isBuiltin } from "../ontology/builtinEntities.ts"
 import type { EntityKind, EntitySubject } from "../ontology/entityItem.ts"
@@ -21,6 +22,7 @@ import { type UsageSource, UsageTab } from "./UsageTab.tsx"
 import { useEntity } from "./useEntity.ts"
 import { type EntityEdits, useEntityEdits } from "./useEntityEdits.ts"
 import { useEntityRename } from "./useEntityRename.tsx"
+import { useTyping } from "./useTyping.ts"
 
 export interface EditorTab<Kind extends EntityKind> {
   readonly id: EditorTabId
@@ -131,6 +133,7 @@ function EntityPanels<Kind extends EntityKind>(
     onUpdate: props.onUpdate,
   })
   const edits = useEntityEdits(subject.projectId, readings)
+  const typing = useTyping()
   const entity: ShownEntity<Kind> = { ...item, ...content, id: item.id, label: item.label }
   const isDescriptionLoaded = description.answer !== null
   // It is read once somebody wants to see it.
@@ -138,6 +141,7 @@ function EntityPanels<Kind extends EntityKind>(
 
   return (
     <>
+      {typing.isTyping && !props.isViewOnly && <EditedEntity entityId={item.id} />}
       <LoadingStrips
         isSaving={edits.isSaving}
         isLoadingAnnotations={annotations?.isLoading ?? false}
@@ -156,7 +160,7 @@ function EntityPanels<Kind extends EntityKind>(
         />
       )}
       {activeTab === "annotations" && (
-        <div className="min-h-0 flex-1 overflow-y-auto">
+        <div className="min-h-0 flex-1 overflow-y-auto" {...typing.handlers}>
           <EntityAnnotations {...props} entity={entity}>
             <ReadingFailureNotice
               reading={annotations ?? description}
@@ -166,6 +170,7 @@ function EntityPanels<Kind extends EntityKind>(
         </div>
       )}
       <div
+        {...typing.handlers}
         hidden={!isDescriptionShown}
         // Its columns go by its height.
         className={isDescriptionShown ? "min-h-0 flex-1 overflow-y-auto md:[container-type:size]" : undefined}

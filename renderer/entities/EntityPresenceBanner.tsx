@@ -1,5 +1,6 @@
 import { Eye, Lock } from "lucide-react"
 import { useCollaboration } from "../collaboration/CollaborationContext.tsx"
+import { lockOfOther } from "../collaboration/collaborationState.ts"
 import { useAuth } from "../core/AuthContext.tsx"
 
 /** Who else looks at the entity or edits it; nothing while nobody does. */
@@ -10,14 +11,13 @@ export function EntityPresenceBanner({ entityId }: { readonly entityId: string }
   const viewers = [...activeUsers.values()].filter(
     ({ userId, cursorPosition }) => userId !== ownId && cursorPosition === entityId,
   )
-  const lock = locks.get(entityId)
-  const isLocked = lock !== undefined && (lock.expiresAt ?? 0) > Date.now()
-  if (viewers.length === 0 && !isLocked) return null
+  const lock = lockOfOther(locks, entityId, ownId)
+  if (viewers.length === 0 && !lock) return null
 
   const holder = lock?.username ?? lock?.userId
   return (
     <div className="flex shrink-0 flex-wrap items-center gap-2 border-t border-line bg-surface px-4 py-1 text-sm">
-      {isLocked && (
+      {lock && (
         <span
           title={`Locked by ${holder} — editing in progress`}
           className="flex items-center gap-1 rounded-sm bg-warning/12 px-1.5 font-medium text-warning"

@@ -1,5 +1,7 @@
-import { useEffect, useRef, useState } from "react"
+import { useState } from "react"
 import { useCollaboration } from "../collaboration/CollaborationContext.tsx"
+import { lockOfOther } from "../collaboration/collaborationState.ts"
+import { useEditLock } from "../collaboration/useEditLock.ts"
 import { useAuth } from "../core/AuthContext.tsx"
 import { notificationService } from "../core/notificationService.ts"
 import { RenameEntityDialog } from "../dialogs/RenameEntityDialog.tsx"
@@ -15,33 +17,19 @@ type RenameInputs = Pick<
   readonly kind: EntityKind
 }
 
-const lockRenewal = 15_000
-
 /** The dialog for an entity's IRI and label. While it is open, nobody else can rename the entity. */
 export function useEntityRename(inputs: RenameInputs) {
   const { projectId, item, kind, onUpdate } = inputs
   const { user } = useAuth()
-  const { state, requestLock, releaseLock } = useCollaboration()
+  const { locks } = useCollaboration().state
   const [existingIris, setExistingIris] = useState<readonly string[] | null>(null)
   const isOpen = existingIris !== null
-
-  const locks = useRef({ requestLock, releaseLock })
-  locks.current = { requestLock, releaseLock }
-  useEffect(() => {
-    if (!isOpen) return
-    locks.current.requestLock(item.id)
-    const renewal = setInterval(() => locks.current.requestLock(item.id), lockRenewal)
-    return () => {
-      clearInterval(renewal)
-      locks.current.releaseLock(item.id)
-    }
-  }, [isOpen, item.id])
+  useEditLock(isOpen ? item.id : null)
 
   const openIriAndLabelEditor = () => {
     if (inputs.isViewOnly) return inputs.onViewOnlyAction?.()
-    const lock = state.locks.get(item.id)
-    const isHeldByOther = lock && lock.userId !== (user?.userId || user?.username)
-    if (isHeldByOther && (lock.expiresAt ?? 0) > Date.now()) {
+    const lock = lockOfOther(locks, item.id, user?.userId || user?.username)
+    if (lock) {
       const holder = lock.username ?? lock.userId
       return notificationService.warning("Locked", `${holder} is currently editing this — try again shortly.`)
     }

@@ -176,7 +176,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
         searched={searched}
         isCompany={matchedIds !== undefined && !matchedIds.has(node.id) && !isIn(searched, text)}
         unavailable={props.unavailable?.get(node.id)}
-        lockedBy={presence.lockHolder(node.id)}
+        lockedBy={presence.heldByOther(node.id)}
         viewers={presence.viewers(node.id)}
         actions={actions}
       />

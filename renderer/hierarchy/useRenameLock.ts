@@ -1,21 +1,15 @@
 import { useEffect, useRef, useState } from "react"
 import { flushSync } from "react-dom"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
+import { useEditLock } from "../collaboration/useEditLock.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { useRowPresence } from "./useRowPresence.ts"
 
 /** Which row is being renamed. Its entity is locked for others meanwhile, where people work together. */
 export function useRenameLock() {
-  const { heldByOther, requestLock, releaseLock } = useRowPresence()
+  const { heldByOther } = useRowPresence()
   const [nodeId, setNodeId] = useState<string | null>(null)
-  const latest = useRef({ requestLock, releaseLock })
-  latest.current = { requestLock, releaseLock }
-
-  useEffect(() => {
-    if (!nodeId) return
-    latest.current.requestLock(nodeId)
-    return () => latest.current.releaseLock(nodeId)
-  }, [nodeId])
+  useEditLock(nodeId)
 
   const start = (id: string) => {
     const holder = heldByOther(id)

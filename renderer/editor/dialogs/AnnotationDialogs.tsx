@@ -33,6 +33,7 @@ export function useAnnotationSources() {
 
 /** What is selected meanwhile does not matter: the request names the entity. */
 export const addAnnotation: ScreenDialog<AnnotatedEntity> = {
+  editedEntity: ({ id }) => id,
   Dialog({ onClose }) {
     const onAdd = useEditorScreen(model => model.addAnnotationFromDialog)
     return <AnnotationEditorDialog {...useAnnotationSources()} onAdd={onAdd} onClose={onClose} />
@@ -43,6 +44,7 @@ export const editAnnotation: ScreenDialog<{
   readonly entity: AnnotatedEntity
   readonly literal: AnnotationLiteral
 }> = {
+  editedEntity: ({ entity }) => entity.id,
   Dialog({ request: { literal }, onClose }) {
     const onAdd = useEditorScreen(model => model.handleAnnotationDialogEdit)
     return (
@@ -62,6 +64,7 @@ export const editAnnotation: ScreenDialog<{
 }
 
 export const quickNote: ScreenDialog<EntityItem> = {
+  editedEntity: ({ id }) => id,
   Dialog({ request, onClose }) {
     const onAdd = useEditorScreen(model => model.addQuickNote)
     const note = firstComment(request)

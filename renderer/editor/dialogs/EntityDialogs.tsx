@@ -10,6 +10,7 @@ import { usePickerSources } from "./Picker.tsx"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 
 export const changeIri: ScreenDialog<{ readonly id: string; readonly label: string }> = {
+  editedEntity: ({ id }) => id,
   Dialog({ request: { id, label }, onClose }) {
     const changeEntityIri = useEditorScreen(model => model.changeEntityIri)
     return (
@@ -26,6 +27,7 @@ export const changeIri: ScreenDialog<{ readonly id: string; readonly label: stri
 
 /** A further parent: those that the entity has stay. */
 export const setParent: ScreenDialog<{ readonly id: string; readonly kind: EntityKind }> = {
+  editedEntity: ({ id }) => id,
   Dialog({ request: { id, kind }, onClose }) {
     const { projectId, classes, properties } = usePickerSources()
     const addParent = useEditorScreen(model => model.addParent)
@@ -60,6 +62,7 @@ export const setParent: ScreenDialog<{ readonly id: string; readonly kind: Entit
 }
 
 export const deleteClass: ScreenDialog<{ readonly iri: string; readonly label: string }> = {
+  editedEntity: ({ iri }) => iri,
   Dialog({ request: { iri, label }, onClose }) {
     const { projectId, hasSubclasses, handleDeleteClasses } = useEditorScreen(model => ({
       hasSubclasses: findNode(model.classHierarchy, iri)?.hasChildren !== false,

@@ -6,7 +6,12 @@ import { entityIriBase } from "../model/trees/heldEntities.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 
 /** Whatever an entity editor lets the user pick. The editor draws it, the screen knows what there is to pick from. */
-export const picker: ScreenDialog<{ readonly draw: Parameters<OpenPicker>[0] }> = {
+export const picker: ScreenDialog<{
+  readonly draw: Parameters<OpenPicker>[0]
+  /** Whose editor it is. */
+  readonly entityId: string
+}> = {
+  editedEntity: ({ entityId }) => entityId,
   Dialog: ({ request, onClose }) => request.draw(usePickerSources(), onClose),
 }
 

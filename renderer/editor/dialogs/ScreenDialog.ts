@@ -7,6 +7,8 @@ export interface ScreenDialog<Request extends object = object> {
   readonly Dialog: ComponentType<{ readonly request: Request; readonly onClose: () => void }>
   /** It is not about the open ontology; the others close when the screen turns to another one. */
   readonly outlivesOntology?: true
+  /** The entity that is edited in it, which others see. */
+  readonly editedEntity?: (request: Request) => string
 }
 
 type RequestOf<Dialog> = Dialog extends ScreenDialog<infer Request> ? Request : never

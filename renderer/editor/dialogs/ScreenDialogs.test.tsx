@@ -1,11 +1,11 @@
-import { act, render, screen, waitFor } from "@testing-library/react"
+import { act, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { beforeEach, expect, test, vi } from "vitest"
 import { ThemeProvider } from "../../core/ThemeProvider.tsx"
+import { drawEntityPane } from "../../entities/testClassEditor.tsx"
 import { OWL_THING } from "../../ontology/classItem.ts"
 import { answerRequests } from "../model/answerRequests.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
-import { EditorScreenContext } from "../model/EditorScreenContext.ts"
 import type { EditorScreenModel } from "../model/types.ts"
 import { ScreenDialogs } from "./ScreenDialogs.tsx"
 
@@ -21,11 +21,10 @@ const pizza = { id: "http://x.org/p#Pizza", label: "Pizza" }
 function drawDialogs(model: Partial<EditorScreenModel> = {}) {
   const store = createEditorScreenStore({ parentProjectId: "p" })
   store.setState({ projectFiles: [], ...model })
-  render(
+  drawEntityPane(
+    store,
     <ThemeProvider>
-      <EditorScreenContext value={store}>
-        <ScreenDialogs />
-      </EditorScreenContext>
+      <ScreenDialogs />
     </ThemeProvider>,
   )
   return store

@@ -1,4 +1,5 @@
 import { Suspense, useEffect } from "react"
+import { EditedEntity } from "../../collaboration/useEditLock.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { ErrorBoundary } from "../../ui/ErrorBoundary.tsx"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
@@ -100,7 +101,7 @@ function HostedDialog<Name extends DialogName>({ name }: { readonly name: Name }
   const store = useEditorScreenStore()
   const request = useEditorScreen(model => model.dialogs[name])
   if (!request) return null
-  const { Dialog } = dialogs[name]
+  const { Dialog, editedEntity } = dialogs[name]
   const close = () => {
     // What the dialog did may have asked the next question.
     if (store.getState().dialogs[name] === request) store.getState().closeDialog(name)
@@ -114,6 +115,7 @@ function HostedDialog<Name extends DialogName>({ name }: { readonly name: Name }
   }
   return (
     <ErrorBoundary key={numberOf(request)} onFailure={giveUp}>
+      {editedEntity && <EditedEntity entityId={editedEntity(request)} />}
       <Suspense fallback={null}>
         <Dialog request={request} onClose={close} />
       </Suspense>

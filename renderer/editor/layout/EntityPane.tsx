@@ -54,7 +54,9 @@ export function EntityPane({ individual }: { readonly individual?: EntityName })
           }))
         }
         findIris={() => irisOf(store.getState(), props.entitiesTab)}
-        openPicker={draw => store.getState().openDialog("picker", { draw })}
+        openPicker={draw =>
+          store.getState().openDialog("picker", { draw, entityId: props.selectedItem?.id ?? "" })
+        }
       />
     </div>
   )
