@@ -103,3 +103,37 @@ test("what is said of owl:Thing stands there at once; undo waits for a deletion 
   await expect(page.getByRole("button", { name: "Undone · Delete class Season" })).toBeVisible()
   await expect(row("Season")).toBeVisible()
 })
+
+test("after a deletion the keyboard goes on where the class stood", async ({ window: page, server }) => {
+  const classes = ["Autumn", "Spring", "Summer", "Winter"]
+  const seasons = classes.map(name => `:${name} rdfs:subClassOf :Season .`).join("\n")
+  const { row } = await openFarAway(page, server, ontology + seasons)
+  await row("Season").click()
+  await page.keyboard.press("ArrowRight")
+  for (const [gone, key, next] of [
+    ["Spring", "ArrowDown", "Summer"],
+    ["Summer", "ArrowUp", "Autumn"],
+  ] as const) {
+    await row(gone).click()
+    await page.getByRole("button", { name: "Delete selected entity" }).click()
+    await page.getByRole("alertdialog").getByRole("button", { name: "Delete" }).click()
+    await expect(row(gone)).toBeHidden()
+    await expect(page.getByRole("tree")).toBeFocused()
+    await page.keyboard.press(key)
+    await expect(row(next)).toHaveAttribute("aria-selected", "true")
+  }
+
+  const parents = page.getByRole("region", { name: "SubClass Of", exact: true })
+  const heading = parents.getByRole("heading").getByRole("button")
+  await heading.click()
+  await page.getByRole("tab", { name: "Class expression editor" }).click()
+  await page.getByRole("dialog").getByRole("textbox").fill("Season and")
+  await page.keyboard.press("Escape")
+  await page.getByRole("button", { name: "Discard" }).click()
+  await expect(heading).toBeFocused()
+
+  await parents.getByText("Season").hover()
+  await parents.getByRole("button", { name: "Delete" }).click()
+  await expect(parents).not.toContainText("Season")
+  await expect(page.locator("[data-focus-stop]:focus")).toBeVisible()
+})

@@ -1,5 +1,5 @@
 import { MessageSquareText, Pencil, Trash2 } from "lucide-react"
-import { type KeyboardEvent, type ReactNode, useState } from "react"
+import { type KeyboardEvent, type ReactNode, useRef, useState } from "react"
 import { Badge } from "../ui/Badge.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { type EntityMark, EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
@@ -74,23 +74,26 @@ export function EditorRow({
   const isMarked = areAnnotationsOpen || hasAnnotations
   const canBeAnnotated = projectId !== undefined && parentEntityIri !== undefined
 
+  const row = useRef<HTMLDivElement>(null)
   const [isRemoving, setRemoving] = useState(false)
   const removeRow = async () => {
     if (!remove || isRemoving) return
     setRemoving(true)
+    const returnFocus = row.current && rememberPlace(row.current)
     try {
       await remove.run()
     } catch {
       // Told by the editor.
     }
     setRemoving(false)
+    returnFocus?.()
   }
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const { key, target, currentTarget } = event
     // Keys inside a link or a field are not meant for the row.
     if (target !== currentTarget) return
     if (key === "Enter" && edit) edit.run()
-    else if (key === "Delete" && remove) void removeRow().then(rememberPlace(currentTarget))
+    else if (key === "Delete" && remove) void removeRow()
     else if (!focusNeighbour(event)) return
     event.preventDefault()
   }
@@ -111,6 +114,7 @@ export function EditorRow({
         )}
       >
         <div
+          ref={row}
           {...focusStop}
           title={tooltip && keys ? `${tooltip} (${keys})` : tooltip || keys || undefined}
           onKeyDown={onKeyDown}

@@ -84,6 +84,24 @@ export function HierarchyTree(props: HierarchyTreeProps) {
     if (searchQuery) list.current?.scrollToIndex(0)
   }, [searchQuery])
 
+  // Where the selected row was: when it goes, the arrow keys go on from there.
+  const formerPlace = useRef<{ readonly rows: readonly HierarchyRowModel[]; readonly index: number }>(
+    undefined,
+  )
+  useEffect(() => {
+    if (selectedIndex >= 0) formerPlace.current = { rows, index: selectedIndex }
+  }, [rows, selectedIndex])
+  /** The nearest row that is still there, in one direction or else in the other. */
+  const neighbour = (step: 1 | -1): number => {
+    if (selectedIndex >= 0) return selectedIndex + step
+    const { rows: former = [], index = -1 } = formerPlace.current ?? {}
+    const above = former.slice(0, Math.max(0, index)).reverse()
+    const below = former.slice(index + 1)
+    const indexes = new Map(rows.map((row, at) => [row.key, at]))
+    const left = (step > 0 ? [...below, ...above] : [...above, ...below]).find(({ key }) => indexes.has(key))
+    return (left && indexes.get(left.key)) ?? (step > 0 ? 0 : last)
+  }
+
   const { madeRowId } = props
   const madeIndex = indexOfNode(rows, madeRowId, undefined)
   const made = rows[madeIndex]
@@ -122,10 +140,10 @@ export function HierarchyTree(props: HierarchyTreeProps) {
     const page = 20
     switch (event.key) {
       case "ArrowDown":
-        choose(selectedIndex + 1)
+        choose(neighbour(1))
         break
       case "ArrowUp":
-        choose(selectedIndex < 0 ? last : selectedIndex - 1)
+        choose(neighbour(-1))
         break
       case "PageDown":
         choose(Math.min(last, selectedIndex + page))

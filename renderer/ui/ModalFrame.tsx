@@ -84,8 +84,11 @@ export function ModalFrame({
     // A field that asked for the focus keeps it.
     if (element && !element.contains(document.activeElement)) (firstField(element) ?? element).focus()
     return () => {
+      const isOnTop = openLayers.at(-1) === layer
       openLayers.splice(openLayers.indexOf(layer), 1)
-      returnFocus()
+      if (isOnTop) returnFocus()
+      // A question that closes together with it gives the focus back to this dialog, which is gone then.
+      else queueMicrotask(returnFocus)
     }
   }, [layer, returnFocus])
 

@@ -20,16 +20,19 @@ export function keepFocusInside(part: HTMLElement | null, isLost = isGone): () =
 }
 
 /**
- * Gives the focus back to what has it now or, once that is gone, to the nearest list around its place. Another part of
- * the page would be too far away.
+ * Gives the focus back to what has it now or, once that can't take it any more, to the nearest list around its place.
+ * Without one the keyboard begins at the tree again.
  */
 export function rememberFocus(): () => void {
-  const before = document.activeElement
+  const before = document.activeElement === document.body ? null : document.activeElement
   const part = before?.closest("section")
   const around = before ? placesAround(before).filter(place => part?.contains(place)) : []
   return () => {
-    const place = before?.isConnected ? before : around.map(homeIn).find(home => home?.isConnected)
-    if (place instanceof HTMLElement) place.focus()
+    const tree = document.querySelector('#root [role="tree"]')
+    for (const place of [before, ...around.map(homeIn), tree]) {
+      if (place instanceof HTMLElement) place.focus()
+      if (place && place === document.activeElement) return
+    }
   }
 }
 
