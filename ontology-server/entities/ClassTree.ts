@@ -22,8 +22,21 @@ export class ClassTree {
   }
 
   get topLevel(): Iri[] {
+    return this.topLevelFrom(0).classes
+  }
+
+  /** Some of the top level, and how many there are. */
+  topLevelFrom(offset: number, limit = Number.POSITIVE_INFINITY): { classes: Iri[]; total: number } {
     const [own, ...imported] = this.#indexes
-    if (imported.length === 0) return own!.topLevel.map(name => own!.iriOf(name))
+    const all = imported.length === 0 ? own!.topLevel : this.#joinedTopLevel()
+    const shown = all.slice(offset, offset + limit)
+    return {
+      classes: shown.map(each => (typeof each === "string" ? each : own!.iriOf(each))),
+      total: all.length,
+    }
+  }
+
+  #joinedTopLevel(): Iri[] {
     // Whoever begins the whole tree also begins that of each ontology that has it.
     const candidates = new Set(this.#indexes.flatMap(index => index.topLevel.map(name => index.iriOf(name))))
     const roots = findRoots(candidates, iri => this.superclasses(iri))
@@ -50,7 +63,7 @@ export class ClassTree {
   hasChildren(iri: Iri): boolean {
     return this.#indexes.some(index => {
       const name = index.find(iri)
-      return name !== undefined && index.countSubclasses(name) > 0
+      return name !== undefined && index.hasSubclasses(name)
     })
   }
 

@@ -2,6 +2,7 @@ import type { AxiomEntry, ClassDetails, ClassNode } from "../../protocol/entitie
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import { quantifiers } from "../owl/expressionText.ts"
 import type { Ontology } from "../owl/Ontology.ts"
+import { EntityIndex } from "../store/EntityIndex.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { annotationsOf } from "./annotationsOf.ts"
 import { axiomId } from "./axiomId.ts"
@@ -55,6 +56,9 @@ export function classNode(open: OpenOntology, tree: ClassTree, iri: Iri): ClassN
 
 /** The equivalent expressions of a class. */
 function definitionsOf(open: OpenOntology, iri: Iri): AxiomEntry[] {
+  // Most classes have none, and some of these are named by very many axioms.
+  const indexes = [open.entities, ...open.imports.map(({ ontology }) => EntityIndex.of(ontology))]
+  if (!indexes.some(index => index.hasEquivalents(iri))) return []
   return equivalentRows(open, iri)
     .filter(({ other }) => typeof other !== "string")
     .map(row => entryOf(open, row))

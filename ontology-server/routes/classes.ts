@@ -26,13 +26,13 @@ export function classRoutes(router: Router, services: Services): void {
     orWarming(
       whenOpen(services, params.pid).then(open => {
         const tree = new ClassTree(open, scopeIn(query))
-        const all = tree.topLevel
         const offset = query.number("offset", 0)
-        const shown = all.slice(offset, offset + query.number("limit", all.length))
+        const limit = query.number("limit", Number.MAX_SAFE_INTEGER)
+        const { classes, total } = tree.topLevelFrom(offset, limit)
         return {
-          classes: shown.map(iri => classNode(open, tree, iri)),
-          truncated: offset + shown.length < all.length,
-          topLevelTotal: all.length,
+          classes: classes.map(iri => classNode(open, tree, iri)),
+          truncated: offset + classes.length < total,
+          topLevelTotal: total,
           hierarchyReady: true,
           sourceVersion: open.sourceVersion,
           ...(open.base && { sharedVersion: open.base.shared.sourceVersion }),

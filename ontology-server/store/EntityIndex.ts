@@ -24,8 +24,12 @@ export class EntityIndex {
   readonly ontology: Ontology
   #labels = new Map<number, string>()
   #sorted = new Map<EntityKind, SortedNames>()
-  #topLevel = new Set<number>()
+  #topLevel: SortedNames = { names: [], keys: [] }
   #topLevelMark = 0
+  /** Classes that are stated to be equivalent to something. */
+  #withEquivalents = new Set<number>()
+  /** Of classes that somebody has asked for. */
+  #superclasses = new Map<number, readonly number[]>()
   /** Names of the standard vocabulary. */
   #standard = new Set<number>()
   #localNames: SortedNames | undefined
@@ -55,9 +59,9 @@ export class EntityIndex {
     const old = EntityIndex.of(from)
     const index = new EntityIndex(to)
     index.#labels = new Map(old.#labels)
-    for (const [kind, { names, keys }] of old.#sorted)
-      index.#sorted.set(kind, { names: [...names], keys: [...keys] })
-    index.#topLevel = new Set(old.#topLevel)
+    for (const [kind, sorted] of old.#sorted) index.#sorted.set(kind, copyOf(sorted))
+    index.#topLevel = copyOf(old.#topLevel)
+    index.#withEquivalents = new Set(old.#withEquivalents)
     // These are about the names in the table.
     index.#standard = old.#standard
     index.#localNames = old.sortLocalNames()
@@ -74,6 +78,8 @@ export class EntityIndex {
     ;[this.#labels, other.#labels] = [other.#labels, this.#labels]
     ;[this.#sorted, other.#sorted] = [other.#sorted, this.#sorted]
     ;[this.#topLevel, other.#topLevel] = [other.#topLevel, this.#topLevel]
+    ;[this.#withEquivalents, other.#withEquivalents] = [other.#withEquivalents, this.#withEquivalents]
+    ;[this.#superclasses, other.#superclasses] = [other.#superclasses, this.#superclasses]
     ;[this.#standard, other.#standard] = [other.#standard, this.#standard]
     ;[this.#localNames, other.#localNames] = [other.#localNames, this.#localNames]
     ;[this.#namespaces, other.#namespaces] = [other.#namespaces, this.#namespaces]
@@ -84,6 +90,8 @@ export class EntityIndex {
     const { table } = ontology
     this.#labels.clear()
     this.#localNames = undefined
+    this.#superclasses.clear()
+    this.#withEquivalents.clear()
     const ranks = new Uint8Array(table.nodes.length)
     const label = table.findName(rdfs("label"))
     // Latest first, because of several equal labels the first counts.
@@ -116,7 +124,6 @@ export class EntityIndex {
     for (const [kind, entries] of listed) {
       this.#sorted.set(kind, yield* this.#inOrder(entries))
     }
-    this.#topLevel = new Set()
     yield
     this.#placeClasses(yield* this.#findUnrooted())
   }
@@ -130,10 +137,10 @@ export class EntityIndex {
 
   /** Notes the classes without superclasses, and gives those that do not lead up to one by the first way tried. */
   *#findUnrooted(): Steps<number[]> {
-    const parents = this.#firstSuperclasses()
-    yield
+    const parents = yield* this.#firstSuperclasses()
     /** By name: 1 for those that were met, 2 for those that lead up to a class without superclasses. */
     const states = new Uint8Array(parents.length)
+    const topLevel: SortedNames = { names: [], keys: [] }
     for (const start of this.entities("Class")) {
       if (start % stepSize === 0) yield
       const path: number[] = []
@@ -142,15 +149,18 @@ export class EntityIndex {
       for (; name >= 0 && states[name] === 0; name = parents[name]! - 1) {
         states[name] = 1
         path.push(name)
-        if (parents[name] === 0) this.#topLevel.add(name)
       }
       if (name < 0 || states[name] === 2) for (const each of path) states[each] = 2
+      if (parents[start] !== 0) continue
+      topLevel.names.push(start)
+      topLevel.keys.push(this.keyOf(start))
     }
+    this.#topLevel = topLevel
     return this.entities("Class").filter(name => states[name] === 1)
   }
 
-  /** By name: one of its `superclasses` + 1, for all classes in one go. */
-  #firstSuperclasses(): Int32Array {
+  /** By name: one of its `superclasses` + 1, for all classes in one go. Notes those with equivalents, too. */
+  *#firstSuperclasses(): Steps<Int32Array> {
     const { nodes } = this.ontology.table
     const parents = new Int32Array(nodes.length)
     const place = (name: number, parent: number, axiom: number) => {
@@ -158,10 +168,15 @@ export class EntityIndex {
         parents[name] = parent + 1
     }
     for (let node = 0; node < nodes.length; node++) {
+      if (node % stepSize === 0) yield
       const kind = nodes.kind(node)
       if (kind === SUBCLASS) place(nodes.operand(node, 0), nodes.operand(node, 1), node)
-      else if (kind === EQUIVALENT)
+      else if (kind === EQUIVALENT && this.ontology.states(node)) {
         for (const [name, parent] of definedIn(this.ontology, node)) place(name, parent, node)
+        const members = nodes.operand(node, 0)
+        for (let index = 0; index < nodes.size(members); index++)
+          this.#withEquivalents.add(nodes.operand(members, index))
+      }
     }
     return parents
   }
@@ -187,11 +202,15 @@ export class EntityIndex {
       if (axiom.type === "AnnotationAssertion" && axiom.property === rdfs("label"))
         labelled.add(table.nodes.operand(table.bare(node), 1))
       for (const iri of [...placesIn(axiom)].flat()) moved.add(table.findName(iri))
+      if (axiom.type === "EquivalentClasses")
+        for (const member of axiom.classes) if (typeof member === "string") this.#lookForEquivalents(member)
     }
     for (const name of names) this.#learn(name)
+    for (const name of moved) this.#superclasses.delete(name)
     for (const name of labelled) {
       // Its place depends on its label; whether it stands there again, and where in the tree, is seen below.
       for (const kind of entityKinds) if (this.#list(name, kind, false) && kind === "Class") moved.add(name)
+      this.#listAtTop(name, false)
       this.#labels.delete(name)
       this.#readLabel(name)
     }
@@ -200,6 +219,12 @@ export class EntityIndex {
         if (this.#list(name, kind, this.#isListed(name, kind)) && kind === "Class") moved.add(name)
     }
     this.#placeClasses(moved)
+  }
+
+  #lookForEquivalents(iri: Iri): void {
+    const name = this.ontology.table.findName(iri)
+    if (this.ontology.hasAny("EquivalentClasses", "classes", iri)) this.#withEquivalents.add(name)
+    else this.#withEquivalents.delete(name)
   }
 
   #learn(name: number): void {
@@ -221,8 +246,9 @@ export class EntityIndex {
     return this.#put(this.#sorted.get(kind)!, name, this.keyOf(name), isListed)
   }
 
-  #put({ names, keys }: SortedNames, name: number, key: string, isListed: boolean): boolean {
-    const place = firstPlace(names.length, at => this.#compare(keys[at]!, names[at]!, key, name) >= 0)
+  #put(sorted: SortedNames, name: number, key: string, isListed: boolean): boolean {
+    const { names, keys } = sorted
+    const place = this.#placeIn(sorted, name, key)
     if ((names[place] === name) === isListed) return false
     if (isListed) {
       names.splice(place, 0, name)
@@ -232,6 +258,11 @@ export class EntityIndex {
       keys.splice(place, 1)
     }
     return true
+  }
+
+  /** Where a name stands or belongs. */
+  #placeIn({ names, keys }: SortedNames, name: number, key: string): number {
+    return firstPlace(names.length, at => this.#compare(keys[at]!, names[at]!, key, name) >= 0)
   }
 
   /** Entities of a kind, by label without regard to case, then by IRI. */
@@ -340,12 +371,12 @@ export class EntityIndex {
   }
 
   /** Classes with which the tree begins. */
-  get topLevel(): number[] {
-    return this.inOrder(this.#topLevel)
+  get topLevel(): readonly number[] {
+    return this.#topLevel.names
   }
 
   get topLevelCount(): number {
-    return this.#topLevel.size
+    return this.#topLevel.names.length
   }
 
   /** Another number whenever other classes stand at the top level than before. */
@@ -354,7 +385,7 @@ export class EntityIndex {
   }
 
   isTopLevel(name: number): boolean {
-    return this.#topLevel.has(name)
+    return this.#topLevel.names[this.#placeIn(this.#topLevel, name, this.keyOf(name))] === name
   }
 
   /** Whoever stands directly below a class: by a statement or, unless only `stated` ones are asked for, by definition. */
@@ -362,13 +393,39 @@ export class EntityIndex {
     return this.inOrder(new Set(stated ? this.#stated(name, 1) : this.#neighbours(name, 1)))
   }
 
-  /** How many statements and definitions put a class directly below this one. */
-  countSubclasses(name: number): number {
-    return this.#neighbours(name, 1).length
+  hasEquivalents(iri: Iri): boolean {
+    const name = this.find(iri)
+    return name !== undefined && this.#withEquivalents.has(name)
   }
 
+  /** How many statements and definitions put a class directly below this one; none is looked for beyond `most`. */
+  countSubclasses(name: number, most = Number.POSITIVE_INFINITY): number {
+    const { nodes } = this.ontology.table
+    let count = 0
+    const isEnough = (other: number, axiom?: number) => {
+      if (this.#isOtherClass(name, other) && (axiom === undefined || this.ontology.states(axiom))) count++
+      return count >= most
+    }
+    nodes.eachUse(
+      name,
+      (axiom, place) =>
+        place === 1 && nodes.kind(axiom) === SUBCLASS && isEnough(nodes.operand(axiom, 0), axiom),
+    )
+    if (count < most) for (const other of definedBelow(this.ontology, name)) if (isEnough(other)) break
+    return count
+  }
+
+  hasSubclasses(name: number): boolean {
+    return this.countSubclasses(name, 1) > 0
+  }
+
+  /** Kept, because a class with very many subclasses is named by each of them. */
   superclasses(name: number): readonly number[] {
-    return this.#neighbours(name, 0)
+    const known = this.#superclasses.get(name)
+    if (known) return known
+    const superclasses = this.#neighbours(name, 0)
+    this.#superclasses.set(name, superclasses)
+    return superclasses
   }
 
   inOrder(names: Iterable<number>): number[] {
@@ -380,9 +437,9 @@ export class EntityIndex {
 
   /** The classes directly above this one (0) or below it (1), without owl:Thing and its like. */
   #neighbours(name: number, place: 0 | 1): number[] {
+    const defined = [...(place === 0 ? definedAbove : definedBelow)(this.ontology, name)]
     // In an order that does not depend on how the definition is written.
-    const defined =
-      place === 0 ? this.inOrder(definedAbove(this.ontology, name)) : [...definedBelow(this.ontology, name)]
+    if (place === 0) defined.sort((one, other) => (this.iriOf(one) < this.iriOf(other) ? -1 : 1))
     return [...this.#stated(name, place), ...this.#otherClasses(name, defined)]
   }
 
@@ -396,18 +453,22 @@ export class EntityIndex {
   }
 
   #otherClasses(name: number, others: readonly number[]): number[] {
-    return others.filter(other => other !== name && this.#isNamedClass(other))
+    return others.filter(other => this.#isOtherClass(name, other))
+  }
+
+  #isOtherClass(name: number, other: number): boolean {
+    return other !== name && this.#isNamedClass(other)
   }
 
   #placeClasses(names: Iterable<number>): void {
-    for (const [name, isRoot] of findRoots(names, node => this.superclasses(node))) {
-      const isTopLevel = isRoot && this.#isListed(name, "Class")
-      if (isTopLevel === this.#topLevel.has(name)) continue
-      // Whoever comes and goes leaves no trace.
+    for (const [name, isRoot] of findRoots(names, node => this.superclasses(node)))
+      this.#listAtTop(name, isRoot && this.#isListed(name, "Class"))
+  }
+
+  #listAtTop(name: number, isTopLevel: boolean): void {
+    // Whoever comes and goes leaves no trace.
+    if (this.#put(this.#topLevel, name, this.keyOf(name), isTopLevel))
       this.#topLevelMark ^= Math.imul(name + 1, 0x9e3779b1)
-      if (isTopLevel) this.#topLevel.add(name)
-      else this.#topLevel.delete(name)
-    }
   }
 
   /** Looks through the stated labels of a name for the one to show. */
@@ -444,6 +505,10 @@ export class EntityIndex {
 interface SortedNames {
   readonly names: number[]
   readonly keys: string[]
+}
+
+function copyOf({ names, keys }: SortedNames): SortedNames {
+  return { names: names.slice(), keys: keys.slice() }
 }
 
 /** The last part of an IRI; an anonymous individual has no other name than its own. */

@@ -50,6 +50,7 @@ function sight(ontology: Ontology) {
     text: ontologyText(ontology, "functional"),
     lists: entityKinds.map(kind => iris(index.entities(kind))),
     tree: [iris(index.topLevel), ...classes.map(name => iris(index.superclasses(name)))],
+    rows: classes.map(name => [index.hasSubclasses(name), index.hasEquivalents(index.iriOf(name))]),
     labels: classes.map(name => index.labelOf(name)),
     general: header.generalAxioms,
     counts: [header.counts, header.tripleCount, ontology.size],

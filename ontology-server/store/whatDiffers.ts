@@ -162,19 +162,19 @@ function* parentsOfChanged(
       yield superClass
       // An import may have had it at the top.
       if (indexes.some(index => parentsIn(index, subClass).includes(owl("Thing")))) yield owl("Thing")
-      const [count, gained, lost] = [entities, EntityIndex.of(added), EntityIndex.of(removed)].map(index =>
-        countSubclasses(index, superClass),
-      )
+      const gained = countSubclasses(EntityIndex.of(added), superClass)
+      const lost = countSubclasses(EntityIndex.of(removed), superClass)
+      const count = countSubclasses(entities, superClass, gained + 1)
       // Its row shows whether it has any.
-      if (count! > 0 !== count! - gained! + lost! > 0) changedRows.add(superClass)
+      if (count > 0 !== count - gained + lost > 0) changedRows.add(superClass)
     }
   }
   for (const iri of changedRows) for (const index of indexes) yield* parentsIn(index, iri)
 }
 
-function countSubclasses(index: EntityIndex, iri: Iri): number {
+function countSubclasses(index: EntityIndex, iri: Iri, most?: number): number {
   const name = index.find(iri)
-  return name === undefined ? 0 : index.countSubclasses(name)
+  return name === undefined ? 0 : index.countSubclasses(name, most)
 }
 
 function parentsIn(index: EntityIndex, iri: Iri): Iri[] {
