@@ -20,12 +20,19 @@ export class WorldRules {
   readonly #scene: Scene
   readonly #exclusions: Exclusions
   readonly #isIndividual: Uint8Array
+  /** By concept: 1 when it needs something; most that speak of links only say what these lead to. */
+  readonly #isNeeding: Uint8Array
 
   constructor(scene: Scene, exclusions: Exclusions) {
     this.#scene = scene
     this.#exclusions = exclusions
     this.#isIndividual = new Uint8Array(scene.terms.size)
     for (const individual of scene.terms.individuals) this.#isIndividual[individual] = 1
+    const { items, latest } = scene.terms.rules
+    this.#isNeeding = new Uint8Array(scene.terms.size)
+    for (let concept = 0; concept < latest.length; concept++)
+      for (let rule = latest[concept]!; rule > 0; rule = items[rule + NEXT]!)
+        if (items[rule] === SOME || items[rule] === SEVERAL) this.#isNeeding[concept] = 1
   }
 
   /** What follows for a thing from belonging to a concept. */
@@ -106,9 +113,10 @@ export class WorldRules {
     const { rules, counts } = this.#scene.terms
     const { items, latest } = rules
     let isChanged = false
+    const needing = thing.linking.filter(concept => this.#isNeeding[concept] === 1)
     // Who needs two of a kind need not have another one.
     for (const wanted of [SEVERAL, SOME])
-      for (const concept of thing.linking.slice())
+      for (const concept of needing)
         for (let rule = latest[concept]!; rule > 0; rule = items[rule + NEXT]!) {
           if (items[rule] !== wanted) continue
           const [property, filler] = [items[rule + X]!, items[rule + Y]!]
