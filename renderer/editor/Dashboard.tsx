@@ -1,5 +1,6 @@
 import { Suspense } from "react"
 import { RemoteCursorLayer } from "../collaboration/RemoteCursorLayer.tsx"
+import { classNames } from "../ui/classNames.ts"
 import { ErrorBoundary } from "../ui/ErrorBoundary.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 import { screenOnDemand } from "../ui/screenOnDemand.tsx"
@@ -64,7 +65,14 @@ function Frame() {
   const View = editorTabs[activeTab]?.View
   const isInert = useEditorScreen(isCovered)
   return (
-    <div inert={isInert} className="flex h-full flex-col overflow-hidden bg-canvas">
+    <div
+      inert={isInert}
+      className={classNames(
+        "flex h-full flex-col overflow-hidden bg-canvas",
+        // The card that lies over it tells what is being done.
+        isInert && "[&_:is(.animate-spin,.animate-pulse,[role=status]:has(.animate-spin))]:invisible",
+      )}
+    >
       <BackgroundLoadingBanner />
       <header className="relative z-40 flex min-h-9 shrink-0 items-center gap-3 px-2 max-md:flex-wrap max-md:gap-x-1 max-md:gap-y-0.5 max-md:py-1.5">
         <TopMenuBar />

@@ -10,7 +10,7 @@ import type { EntityHierarchyPanelProps } from "./hierarchyPanelProps.ts"
 
 export function LoadingRows({ kind }: { readonly kind: EntityKind }) {
   return (
-    <div role="status" aria-live="polite" className="flex-1 overflow-hidden py-2">
+    <div role="status" aria-live="polite" className="flex-1 animate-appear-late overflow-hidden py-2">
       <div className="flex items-center gap-2 px-3 pb-2 text-muted">
         <Spinner size={13} />
         Loading {entityKindLooks[kind].label.toLowerCase()}…

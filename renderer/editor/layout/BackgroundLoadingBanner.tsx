@@ -2,11 +2,12 @@ import { formatEta } from "../../files/importMessages.ts"
 import { ProgressBar } from "../../ui/ProgressBar.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import { isCovered } from "./LoadingOverlay.tsx"
 
 /** A thin line above the menu bar while an import goes on without the overlay. */
 export function BackgroundLoadingBanner() {
   const loading = useEditorScreen(model => ({
-    isBackgroundLoading: model.isBackgroundLoading,
+    isBackgroundLoading: model.isBackgroundLoading && !isCovered(model),
     fileName: model.loadingFileName,
     status: model.loadingStatusMessage,
     progress: model.uploadProgress,

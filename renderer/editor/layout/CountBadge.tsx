@@ -5,7 +5,9 @@ export function CountBadge({ loading, count }: { readonly loading?: boolean; rea
   return (
     <span className="inline-flex min-w-6 justify-center text-xs text-muted tabular-nums">
       {loading ? (
-        <Spinner size={11} />
+        <span className="animate-appear-late">
+          <Spinner size={11} />
+        </span>
       ) : (
         <span role="img" aria-label={`${count ?? 0} items`}>
           {(count ?? 0).toLocaleString()}

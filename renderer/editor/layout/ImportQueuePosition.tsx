@@ -92,7 +92,7 @@ function QueueCard({ status, queuePosition = 0, totalInQueue = 0, estimatedWaitT
     <div
       role="status"
       className={classNames(
-        "fixed right-4 bottom-4 z-[9400] flex w-72 gap-3 rounded border bg-raised px-3 py-2.5 shadow-raised",
+        "fixed right-4 bottom-4 z-[9400] flex animate-appear-late w-72 gap-3 rounded border bg-raised px-3 py-2.5 shadow-raised",
         looks[status] ?? "border-line-strong text-muted",
       )}
     >

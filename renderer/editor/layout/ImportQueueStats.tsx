@@ -75,7 +75,7 @@ export function ImportQueueStats({ visible = true }: { readonly visible?: boolea
   return (
     <div
       role="status"
-      className="flex h-6 shrink-0 items-center gap-1.5 rounded-full border border-line-strong bg-raised px-2.5 text-xs text-muted tabular-nums max-sm:hidden"
+      className="flex h-6 shrink-0 animate-appear-late items-center gap-1.5 rounded-full border border-line-strong bg-raised px-2.5 text-xs text-muted tabular-nums max-sm:hidden"
     >
       <Spinner size={12} className={activeImports > 0 ? "text-info" : "animate-none!"} />
       {activeImports} processing

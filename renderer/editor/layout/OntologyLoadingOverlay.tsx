@@ -60,27 +60,19 @@ export function OntologyLoadingOverlay(props: OntologyLoadingOverlayProps) {
           !visible && "scale-[0.98]",
         )}
       >
-        {!failed && (
+        {!failed && percent === null && (
           <div aria-hidden className="absolute inset-x-0 top-0">
-            <ProgressBar label="" percent={percent} className="h-0.5 rounded-none bg-transparent" />
+            <ProgressBar label="" percent={null} className="h-0.5 rounded-none bg-transparent" />
           </div>
         )}
         <header className="flex items-center gap-3">
           <span
             className={classNames(
-              "relative flex size-10 shrink-0 items-center justify-center rounded-full",
+              "flex size-10 shrink-0 items-center justify-center rounded-full",
               failed ? "bg-error/12 text-error" : "bg-accent-tint text-accent",
             )}
           >
             <Icon size={20} aria-hidden className={failed ? undefined : "animate-spin"} />
-            {!failed && percent !== null && (
-              <span
-                aria-hidden
-                className="absolute -right-1.5 -bottom-1 rounded-full border border-line-strong bg-raised px-1 text-[10px] leading-3.5 text-ink tabular-nums"
-              >
-                {percent}%
-              </span>
-            )}
           </span>
           <div className="min-w-0">
             <h2 className="text-lg font-semibold">
@@ -137,6 +129,7 @@ function Progress({ percent, seconds, ...props }: ProgressProps) {
   const { queuePosition, inImportQueue, readyToBrowse, onBrowseNow } = props
   const isQueued = (queuePosition ?? 0) > 0
   const isProcessedNow = Boolean(inImportQueue) && queuePosition === 0
+  const stage = loadingStageText(props.loadingStatusMessage)
   return (
     <>
       {percent !== null && (
@@ -148,7 +141,8 @@ function Progress({ percent, seconds, ...props }: ProgressProps) {
         </div>
       )}
       <div aria-live="polite" className="rounded bg-hover px-3 py-2">
-        {loadingStageText(props.loadingStatusMessage)}
+        {/* The bar above tells how far it is. */}
+        {percent === null ? stage : stage.replace(/ \(\d+%\)$/, "")}
       </div>
       <footer className="flex items-center gap-1.5 text-sm text-faint">
         <Clock size={12} aria-hidden />

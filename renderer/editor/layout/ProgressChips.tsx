@@ -6,12 +6,13 @@ import { useDelayedSpinner } from "../../ui/useDelayedSpinner.ts"
 import { useClaimedPlace } from "../../ui/useFreePlace.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import { ImportQueuePosition } from "./ImportQueuePosition.tsx"
+import { isCovered } from "./LoadingOverlay.tsx"
 
 /** Work of the server that goes on while the user does, in the corners of the window. */
 export function ProgressChips() {
   const imported = useEditorScreen(model => ({
     projectId: model.currentProjectId ?? model.pendingImportProjectId,
-    isRunning: model.isImportInProgress || model.isExpectingFileReady,
+    isRunning: (model.isImportInProgress || model.isExpectingFileReady) && !isCovered(model),
   }))
   const exported = useEditorScreen(model => model.exportInProgress)
   return (

@@ -37,7 +37,7 @@ test("the overlay tells the place in the queue, and after a failure the way on",
   )
   screen.getByText("Queue #2")
   screen.getByText("1 file ahead")
-  expect(screen.getAllByText("0%")).not.toHaveLength(0)
+  screen.getByText("0%")
   rerender(<OntologyLoadingOverlay isOpen failed failureMessage="" onRetry={() => {}} />)
   screen.getByText("Could not open this ontology.")
   screen.getByRole("button", { name: "Try again" })

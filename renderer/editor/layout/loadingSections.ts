@@ -1,8 +1,9 @@
+import { isOverlayUp } from "../model/files/loadingMarks.ts"
 import type { EditorScreenModel } from "../model/types.ts"
 
 /** The names of what is still loading; none while the overlay speaks for all of it. */
 export function loadingSections(model: EditorScreenModel): readonly string[] {
-  if (model.isLoadingOntology || model.isProcessingFile) return []
+  if (isOverlayUp(model) || model.pendingImportProjectId !== null) return []
   const sections: readonly (readonly [name: string, isLoading: boolean])[] = [
     ["classes", model.isLoadingClasses],
     ["ontology metadata", model.isLoadingMetadata && model.activeEditorTab !== "Entities"],

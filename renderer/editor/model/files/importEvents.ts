@@ -8,7 +8,7 @@ import {
 } from "../../../files/importMessages.ts"
 import type { EditorScreenStore } from "../createEditorScreenStore.ts"
 import type { EditorScreenModel } from "../types.ts"
-import { importFailed, noImport } from "./loadingMarks.ts"
+import { importFailed, isOverlayUp, noImport } from "./loadingMarks.ts"
 
 /** What the server's messages about storage mean for the user; the first that fits. */
 const failureTexts: readonly (readonly [RegExp, string])[] = [
@@ -105,7 +105,9 @@ async function openImported(projectId: string, { getState, setState }: EditorScr
   const { currentProjectId, classHierarchy, isLoadingClasses, parentProjectId } = getState()
   const isThere = projectId === currentProjectId && (classHierarchy.length > 0 || isLoadingClasses)
   getState().closeDialog("projectLibrary")
-  setState({ ...noImport, isLoadingOntology: false })
+  // Whoever waits under the overlay does so until the classes are there.
+  const isNext = (projectId === currentProjectId || currentProjectId === null) && classHierarchy.length === 0
+  setState(model => ({ ...noImport, isLoadingOntology: isNext && isOverlayUp(model) }))
   const open = async () => {
     getState().setCurrentProjectId(projectId)
     await getState().fetchData(projectId, false, parentProjectId)

@@ -53,3 +53,12 @@ test("a file is missing only when the server says so twice", async () => {
   await vi.advanceTimersByTimeAsync(3000)
   expect(store.getState().loadFailure?.message).toMatch(/could not be found/)
 })
+
+test("the overlay of an imported file stays until its class tree is there, unless that is stuck", async () => {
+  answerRequests({ [STATUS]: () => ({ status: "COMPLETED" }) })
+  const store = waitBeforeOverlay()
+  await vi.advanceTimersByTimeAsync(3500)
+  expect(store.getState()).toMatchObject({ isLoadingOntology: true, readyToBrowse: false })
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(store.getState()).toMatchObject({ isLoadingOntology: false, readyToBrowse: true })
+})

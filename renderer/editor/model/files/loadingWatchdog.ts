@@ -35,7 +35,12 @@ export const loadingWatchdogGroup: ScreenGroup<LoadingWatchdogGroup> = {
     async loadingWatchdog() {
       const request = get().startRequest({ name: "watchdog" })
       if (!awaitedFile(get())) return
-      const open = (loadingStatusMessage: string) => {
+      // An opening that is not stuck ends the overlay itself, with its class tree.
+      let isOverdue = false
+      const open = (loadingStatusMessage: string): boolean => {
+        const wasOverdue = isOverdue
+        isOverdue = true
+        if (!wasOverdue) return false
         request.set({
           readyToBrowse: true,
           loadingStatusMessage,
@@ -43,6 +48,7 @@ export const loadingWatchdogGroup: ScreenGroup<LoadingWatchdogGroup> = {
           isProcessingFile: false,
           isExpectingFileReady: false,
         })
+        return true
       }
       const deadline = Date.now() + (isDesktopApp() ? 180_000 : 600_000)
       let isMissing = false
@@ -56,14 +62,17 @@ export const loadingWatchdogGroup: ScreenGroup<LoadingWatchdogGroup> = {
           const cache = await request
             .answer(apiClient.request("GET /api/ontology/cache-status/{id}", { params }))
             .catch(() => null)
-          if (cache?.owlapiReady === true) return open("OWLAPI ready — opening editor…")
+          if (cache?.owlapiReady === true) {
+            if (open("OWLAPI ready — opening editor…")) return
+            continue
+          }
         }
         try {
           const answer = await request.answer(fetchProcessingStatus(request.projectId))
           isMissing = false
           const status = fieldIn(answer, "status")
           if (status === "ERROR") return get().reportLoadFailure(textIn(answer, "error") ?? unreadable)
-          if (status === "COMPLETED") return open("Ready to browse — class tree and annotations available")
+          if (status === "COMPLETED" && open("Ready to browse — class tree and annotations available")) return
         } catch (error) {
           // Right after the choice of a file the server may not know of it yet.
           if (failureStatus(error) !== 404) continue

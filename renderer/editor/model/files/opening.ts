@@ -63,6 +63,7 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
       if (noticeTitle && !isToldThere) notificationService.error(noticeTitle, message)
     }
 
+    /** Whoever looks at the window sees for himself that the tree is there. */
     function showTree(request: ScreenRequest, page: TopLevelClasses): void {
       void get().setTopLevelClasses(request, page)
       const isShown = request.set({
@@ -76,7 +77,7 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
           get().entitiesTab === "Classes" && { selectedItem: { id: OWL_THING, label: "owl:Thing" } }),
       })
       const hasWaited = Date.now() - request.startedAt > NOTICED_WAIT
-      if (isShown && hasWaited && page.classes.length > 0) {
+      if (isShown && hasWaited && !document.hasFocus() && page.classes.length > 0) {
         notificationService.success("Ready", "Class tree is available.")
       }
     }
