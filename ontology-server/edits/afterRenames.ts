@@ -1,11 +1,11 @@
 import { axiomId } from "../entities/axiomId.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { entityKinds } from "../owl/Ontology.ts"
+import { replaceIris } from "../owl/replaceIri.ts"
 import { localName } from "../store/EntityIndex.ts"
 import { laterIri } from "../store/formerEntities.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditOp } from "./EditRule.ts"
-import { replaceIris } from "./replaceIri.ts"
 
 /** Dialogs do not stay open for longer. */
 const mostRenames = 50

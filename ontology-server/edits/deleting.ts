@@ -8,13 +8,13 @@ import {
   isOwlAxiom,
 } from "../owl/axioms.ts"
 import { subjectIn } from "../owl/entityBlocks.ts"
+import { withNewNodeNames } from "../owl/nodeNames.ts"
 import { Ontology } from "../owl/Ontology.ts"
+import { namesEntity } from "../owl/replaceIri.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { EditRule } from "./EditRule.ts"
-import { withNewNodeNames } from "./nodeNames.ts"
-import { namesEntity } from "./replaceIri.ts"
 import { refuseImported } from "./stating.ts"
 
 export const deletionRules = {

@@ -1,6 +1,8 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
+import { withNewNodeNames } from "../owl/nodeNames.ts"
+import { replaceIri } from "../owl/replaceIri.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { ChangeNote, Edit } from "../store/ChangeSet.ts"
@@ -9,8 +11,6 @@ import type { User } from "../store/User.ts"
 import { relabel } from "./annotating.ts"
 import { commitLarge, isUsedOften } from "./commitLarge.ts"
 import { headerTypes } from "./deleting.ts"
-import { withNewNodeNames } from "./nodeNames.ts"
-import { replaceIri } from "./replaceIri.ts"
 
 /**
  * Puts a new IRI in place of an entity's old one, wherever the ontology names it, and gives it a new label with the same

@@ -1,7 +1,7 @@
 import type { ConflictAction, ConflictResolutions, MergeStrategy } from "../../protocol/routes/merging.ts"
-import { replaceIris } from "../edits/replaceIri.ts"
 import { type Axiom, type AxiomChanges, type EntityKind, type Iri, isOwlAxiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
+import { replaceIris } from "../owl/replaceIri.ts"
 import { findOverlap, type Overlap, type SharedEntity } from "./sharedEntities.ts"
 
 export interface MergeChoices {

@@ -1,4 +1,4 @@
-import { type Axiom, axiomFields, expressionFields, type Field, type Iri } from "../owl/axioms.ts"
+import { type Axiom, axiomFields, expressionFields, type Field, type Iri } from "./axioms.ts"
 
 const fields: Readonly<Record<string, readonly Field[]>> = { ...axiomFields, ...expressionFields }
 
