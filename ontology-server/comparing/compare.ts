@@ -1,26 +1,20 @@
 import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { subjectsOf } from "../owl/entityBlocks.ts"
-import type { Ontology } from "../owl/Ontology.ts"
 import type { Steps } from "../timeSlices.ts"
 import { type Item, itemOf, otherAxioms } from "./itemOf.ts"
-
-/**
- * One of two ontologies that share a table, with the numbers of the axioms in which it differs from what both began with.
- * Where nothing is known of that, all that it states can stand there.
- */
-export interface Side {
-  readonly ontology: Ontology
-  readonly changed: ReadonlySet<number>
-}
+import type { ComparedOntology, Naming, Side } from "./oneName.ts"
 
 export interface Difference {
+  /** By this people choose. */
   readonly item: Item
   /** What this side has changed and the other has not, so each of the axioms is stated by one of them. */
   readonly mine: AxiomChanges
   readonly theirs: AxiomChanges
   /** Who has removed the entity, which the other side still has. */
   readonly removedBy?: "mine" | "theirs"
+  /** Somebody has renamed it; both sides are compared under one name. */
+  readonly naming?: Naming
   /** Nobody but a user can say which side is right. */
   readonly isConflict: boolean
 }
@@ -37,8 +31,15 @@ interface Change {
  * An axiom belongs to the entity that it is about. But where one side removed an entity, all that went with it belongs to
  * that entity, and so does whatever the other side has said with its name since: all of it stays or goes together, and
  * nothing brings back the bare name.
+ *
+ * Under another name alone nothing is different: see `underOneName`. It is a change all the same where the other side has removed
+ * or renamed the entity, too.
  */
-export function* compare(mine: Side, theirs: Side): Steps<readonly Difference[]> {
+export function* compare(
+  mine: Side,
+  theirs: Side,
+  namings: readonly Naming[] = [],
+): Steps<readonly Difference[]> {
   const { table } = mine.ontology
   const changes = yield* changesOf(mine, theirs)
   const removed = yield* removedEntities(changes, mine.ontology, theirs.ontology)
@@ -63,11 +64,26 @@ export function* compare(mine: Side, theirs: Side): Steps<readonly Difference[]>
       sides[change.by][change.isAdded ? "added" : "removed"].push(axiom)
     }
   }
+  const namingOf = new Map<Item, Naming>(namings.map(naming => [naming.name, naming]))
+  for (const { name, mine, theirs } of namings)
+    if (mine !== theirs && !found.has(name))
+      found.set(name, { mine: { added: [], removed: [] }, theirs: { added: [], removed: [] } })
   return [...found].map(([item, sides]) => {
     const removedBy = removed.get(item)
+    const naming = namingOf.get(item)
     const isSettledAlone = item === otherAxioms || item === "header:prefixes"
-    const isConflict = !isSettledAlone && isAny(sides.mine) && isAny(sides.theirs)
-    return { item, ...sides, ...(removedBy && { removedBy }), isConflict }
+    const isRenamedMeanwhile =
+      naming !== undefined &&
+      (naming.isConflict ||
+        (removedBy !== undefined && naming[removedBy === "mine" ? "theirs" : "mine"] !== naming.former))
+    const isConflict = !isSettledAlone && ((isAny(sides.mine) && isAny(sides.theirs)) || isRenamedMeanwhile)
+    return {
+      item: naming?.item ?? item,
+      ...sides,
+      ...(removedBy && { removedBy }),
+      ...(naming && { naming }),
+      isConflict,
+    }
   })
 }
 
@@ -105,6 +121,12 @@ export function* meeting(
   return met
 }
 
+/** Whether a side has said something else about it, or calls it otherwise. */
+export function isChangedBy(difference: Difference, side: "mine" | "theirs"): boolean {
+  const { naming } = difference
+  return isAny(difference[side]) || (naming !== undefined && naming[side] !== naming.former)
+}
+
 export function isAny({ added, removed }: AxiomChanges): boolean {
   return added.length + removed.length > 0
 }
@@ -124,8 +146,8 @@ function* changesOf(mine: Side, theirs: Side): Steps<readonly Change[]> {
 /** The entities about which a side has removed something, and of which it knows nothing any more, unlike the other. */
 function* removedEntities(
   changes: readonly Change[],
-  mine: Ontology,
-  theirs: Ontology,
+  mine: ComparedOntology,
+  theirs: ComparedOntology,
 ): Steps<ReadonlyMap<Item, "mine" | "theirs">> {
   const removed = new Map<Item, "mine" | "theirs">()
   for (const { node, by, isAdded } of changes) {

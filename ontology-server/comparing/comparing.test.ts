@@ -6,9 +6,10 @@ import { randomNumbers } from "../randomNumbers.ts"
 import { EntityIndex } from "../store/EntityIndex.ts"
 import { EntityNames } from "../store/EntityNames.ts"
 import { atOnce } from "../timeSlices.ts"
-import { compare, type Side } from "./compare.ts"
+import { compare } from "./compare.ts"
 import { draftDiff, publishConflicts, pullAnalysis } from "./draftRecords.ts"
 import type { Item } from "./itemOf.ts"
+import type { Side } from "./oneName.ts"
 import { type Choice, settle } from "./settle.ts"
 
 const iri = (name: string) => `http://x#${name}`
@@ -35,8 +36,12 @@ const textOf = (axiom: Axiom) => JSON.stringify(axiom)
 const axiomsOf = (stated: Stated) => [...stated].map((text): Axiom => JSON.parse(text))
 const statedBy = (axioms: Iterable<Axiom>): Stated => new Set([...axioms].map(textOf))
 
+interface WholeSide extends Side {
+  readonly ontology: Ontology
+}
+
 /** Two ontologies that began with the same and went on by themselves. */
-function sidesOf(base: Stated, mine: Stated, theirs: Stated): readonly [Side, Side] {
+function sidesOf(base: Stated, mine: Stated, theirs: Stated): readonly [WholeSide, WholeSide] {
   const beginning = Ontology.of(axiomsOf(base))
   const sideOf = (stated: Stated) => {
     const ontology = beginning.copy()
@@ -227,7 +232,7 @@ test("people read what a draft has changed, what a pull brings and what they hav
     ]),
     statedBy([...same, labelled("B", "Wasp"), version("3"), declared("Other")]),
   )
-  const named = ({ ontology }: Side) => ({
+  const named = ({ ontology }: WholeSide) => ({
     ontology,
     imports: [],
     names: new EntityNames(ontology),

@@ -4,19 +4,25 @@ import { entityWord } from "../entities/writeWithNames.ts"
 import { isAxiomKind, nodeKinds, UNKNOWN } from "../owl/AxiomTable.ts"
 import type { Axiom, Iri } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
+import { replaceIris } from "../owl/replaceIri.ts"
+import { localName } from "../store/EntityIndex.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { Difference } from "./compare.ts"
 import { type HeaderField, headerFieldOf, headerFields, type Item, itemOf, otherAxioms } from "./itemOf.ts"
+import type { Naming } from "./oneName.ts"
 import { statedByOne } from "./settle.ts"
 
 /** Nobody reads more about one entity; a removed property may have stood in every annotation. */
 const mostTexts = 200
 
+type SideName = "mine" | "theirs"
+
 /** The two ontologies that are compared, with all that names what they hold. */
-interface NamedSides {
+export interface NamedSides {
   readonly mine: NamedOntology
   readonly theirs: NamedOntology
+  readonly namings?: readonly Naming[]
 }
 
 /** A difference for people. */
@@ -36,17 +42,17 @@ export function describeDifference(sides: NamedSides, difference: Difference, is
   const { item, isConflict } = difference
   const field = headerFieldOf(item)
   const stated = statedByOne(difference)
+  const textsBy = (side: SideName) => [
+    ...newName(difference, side),
+    ...textsOf(sides, side, axiomsIn(sides, difference, side, stated[side]), isWhole ? mostTexts : 0),
+  ]
   return {
     item,
     label: labelOf(sides, item),
-    kind: field
-      ? "header"
-      : item === otherAxioms
-        ? "other_axioms"
-        : (entityWord(whoKnows(sides, item), item) ?? "other"),
+    kind: field ? "header" : item === otherAxioms ? "other_axioms" : (kindOf(sides, item) ?? "other"),
     field,
-    mine: textsOf(sides, axiomsIn(sides.mine, item, stated.mine), isWhole ? mostTexts : 0),
-    theirs: textsOf(sides, axiomsIn(sides.theirs, item, stated.theirs), isWhole ? mostTexts : 0),
+    mine: textsBy("mine"),
+    theirs: textsBy("theirs"),
     isConflict,
   }
 }
@@ -62,37 +68,83 @@ const fieldLabels: Readonly<Record<HeaderField, string>> = {
 export function labelOf(sides: NamedSides, item: Item): string {
   const field = headerFieldOf(item)
   if (field) return fieldLabels[field]
-  return item === otherAxioms ? "Other axioms" : whoKnows(sides, item).names.label(item)
+  if (item === otherAxioms) return "Other axioms"
+  const { knower, iri } = whoKnows(sides, "mine", nameOn(sides, "mine", item))
+  return knower.names.label(iri)
 }
 
-/** An entity that one side does not have gets its name from the other. */
-function whoKnows({ mine, theirs }: NamedSides, entity: Iri): NamedOntology {
-  return entityWord(mine, entity) ? mine : theirs
+function kindOf(sides: NamedSides, item: Item): ReturnType<typeof entityWord> {
+  const { knower, iri } = whoKnows(sides, "mine", nameOn(sides, "mine", item))
+  return entityWord(knower, iri)
+}
+
+/** What a side calls what both are compared about. */
+function nameOn({ namings = [] }: NamedSides, side: SideName, item: Item): Iri {
+  return namings.find(({ name, item: chosen }) => name === item || chosen === item)?.[side] ?? item
+}
+
+/**
+ * Who tells what an entity of a side is called: one that a side does not have gets its name from the other. All but renamed ones are
+ * called the same on both sides, whatever labels they have there.
+ */
+function whoKnows(sides: NamedSides, side: SideName, entity: Iri) {
+  const { namings = [] } = sides
+  const isRenamed = namings.some(({ former, mine, theirs }) => [former, mine, theirs].includes(entity))
+  const first = isRenamed ? side : "mine"
+  if (entityWord(sides[first], entity)) return { knower: sides[first], iri: entity }
+  const second = first === "mine" ? "theirs" : "mine"
+  return { knower: sides[second], iri: namings.find(each => each[first] === entity)?.[second] ?? entity }
+}
+
+/** An axiom that a side states, as it stands there: both are compared under one name. */
+function asStated(sides: NamedSides, side: SideName, axiom: Axiom): Axiom {
+  const { namings = [] } = sides
+  if (namings.length === 0) return axiom
+  const own = replaceIris(axiom, new Map(namings.map(naming => [naming.name, naming[side]])))
+  // Something else can have the name there.
+  return sides[side].ontology.has(axiom) && !sides[side].ontology.has(own) ? axiom : own
 }
 
 /** What differs comes first, also what names a removed entity without being about it. */
-function* axiomsIn(open: NamedOntology, item: Item, differing: readonly Axiom[]): Generator<Axiom> {
+function* axiomsIn(
+  sides: NamedSides,
+  { item, naming }: Difference,
+  side: SideName,
+  differing: readonly Axiom[],
+): Generator<Axiom> {
+  const open = sides[side]
   const field = headerFieldOf(item)
   if (field) yield* OntologyHeader.of(open).statements(headerFields[field])
   else {
-    yield* differing
-    yield* axiomsAbout(open.ontology, item)
+    for (const axiom of differing) yield asStated(sides, side, axiom)
+    yield* axiomsAbout(open.ontology, naming?.[side] ?? item)
   }
 }
 
-function textsOf(sides: NamedSides, axioms: Iterable<Axiom>, most: number): readonly string[] {
+function newName({ naming }: Difference, side: SideName): readonly string[] {
+  if (!naming || naming[side] === naming.former) return []
+  const { former, [side]: name } = naming
+  return [`Renamed to ${localName(name) === localName(former) ? name : localName(name)}`]
+}
+
+function textsOf(
+  sides: NamedSides,
+  side: SideName,
+  axioms: Iterable<Axiom>,
+  most: number,
+): readonly string[] {
   const texts = new Set<string>()
   for (const axiom of axioms) {
     if (most === 0) return ["…"]
-    const text = textOf(sides, axiom)
+    const text = textOf(sides, side, axiom)
     if (texts.size === most && !texts.has(text)) return [...texts, "… and more"]
     texts.add(text)
   }
   return [...texts]
 }
 
-/** The same for the same axiom, whichever side states it: entities have one name here, even if the sides call them differently. */
-export function textOf(sides: NamedSides, axiom: Axiom): string {
+/** Renamed entities are called as this side calls them. */
+export function textOf(sides: NamedSides, side: SideName, axiom: Axiom): string {
   switch (axiom.type) {
     case "OntologyIri":
     case "VersionIri":
@@ -101,7 +153,10 @@ export function textOf(sides: NamedSides, axiom: Axiom): string {
     case "Prefix":
       return `${axiom.prefix}: ${axiom.namespace}`
     default:
-      return axiomText(sides.mine, axiom, iri => whoKnows(sides, iri).names.write(iri))
+      return axiomText(sides[side], axiom, entity => {
+        const { knower, iri } = whoKnows(sides, side, entity)
+        return knower.names.write(iri)
+      })
   }
 }
 

@@ -35,8 +35,8 @@ export function draftNotes(draft: OpenOntology): readonly DraftOperation[] {
     })
     const further = added.length + removed.length - mostStatements
     return {
-      added: read.added.map(axiom => textOf(sides, axiom)),
-      removed: read.removed.map(axiom => textOf(sides, axiom)),
+      added: read.added.map(axiom => textOf(sides, "mine", axiom)),
+      removed: read.removed.map(axiom => textOf(sides, "mine", axiom)),
       ...(further > 0 && { further }),
     }
   }

@@ -13,9 +13,10 @@ import { Ontology } from "../owl/Ontology.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { Steps } from "../timeSlices.ts"
-import { compare, type Difference, isAny, meeting } from "./compare.ts"
-import { type Description, describeDifference, textOf } from "./describeDifference.ts"
+import { compare, type Difference, isChangedBy, meeting } from "./compare.ts"
+import { type Description, describeDifference, type NamedSides, textOf } from "./describeDifference.ts"
 import { type HeaderField, headerFieldOf, headerFields, type Item, otherAxioms } from "./itemOf.ts"
+import { type Side, type SidesUnderOneName, underOneName } from "./oneName.ts"
 
 /** A draft beside the ontology that everybody shares. */
 export interface ComparedDraft {
@@ -24,28 +25,40 @@ export interface ComparedDraft {
   /** The numbers of the axioms that the draft has changed since it last knew the shared ontology, and of those changed there. */
   readonly mine: ReadonlySet<number>
   readonly theirs: ReadonlySet<number>
+  /** Missing when nobody has renamed anything. */
+  readonly sides?: SidesUnderOneName
+}
+
+export function sidesOf({ draft, shared, mine, theirs, sides }: ComparedDraft): SidesUnderOneName {
+  return sides ?? underOneName(draft.ontology, shared.ontology, { mine, theirs }, [])
+}
+
+/** Both for people, with what each calls the entities that somebody has renamed. */
+export function namedSides(compared: ComparedDraft): NamedSides {
+  return { mine: compared.draft, theirs: compared.shared, namings: sidesOf(compared).namings }
+}
+
+/** The changes of one side that can meet some of the other, whose new names count as well. */
+function* metBy({ isNaming }: SidesUnderOneName, one: Side, other: Side): Steps<ReadonlySet<number>> {
+  const met = yield* meeting(one.ontology.table, one.changed, other.changed)
+  return new Set([...met, ...[...one.changed].filter(isNaming)])
 }
 
 /** All in which the draft has changed something, and what others have done that can meet it. */
-export function* metDifferences({
-  draft,
-  shared,
-  mine,
-  theirs,
-}: ComparedDraft): Steps<readonly Difference[]> {
-  const met = yield* meeting(draft.ontology.table, theirs, mine)
-  return yield* compare(
-    { ontology: draft.ontology, changed: mine },
-    { ontology: shared.ontology, changed: met },
-  )
+export function* metDifferences(compared: ComparedDraft): Steps<readonly Difference[]> {
+  const sides = sidesOf(compared)
+  const { mine, theirs, namings } = sides
+  return yield* compare(mine, { ...theirs, changed: yield* metBy(sides, theirs, mine) }, namings)
 }
 
 /** What people have to decide about. */
-export function* conflictsIn({ draft, shared, mine, theirs }: ComparedDraft): Steps<readonly Difference[]> {
-  const { table } = draft.ontology
+export function* conflictsIn(compared: ComparedDraft): Steps<readonly Difference[]> {
+  const sides = sidesOf(compared)
+  const { mine, theirs, namings } = sides
   const differences = yield* compare(
-    { ontology: draft.ontology, changed: yield* meeting(table, mine, theirs) },
-    { ontology: shared.ontology, changed: yield* meeting(table, theirs, mine) },
+    { ...mine, changed: yield* metBy(sides, mine, theirs) },
+    { ...theirs, changed: yield* metBy(sides, theirs, mine) },
+    namings,
   )
   return differences.filter(({ isConflict }) => isConflict)
 }
@@ -63,8 +76,8 @@ const mostDescribed = 1_000
 
 /** What the draft has changed. */
 export function* draftDiff(compared: ComparedDraft): Steps<DraftDiff> {
-  const sides = { mine: compared.draft, theirs: compared.shared }
-  const differences = (yield* metDifferences(compared)).filter(difference => isAny(difference.mine))
+  const sides = namedSides(compared)
+  const differences = (yield* metDifferences(compared)).filter(difference => isChangedBy(difference, "mine"))
   const own: (Difference & { readonly description: Description })[] = []
   for (const difference of conflictsFirst(differences).slice(0, mostDifferences)) {
     yield
@@ -93,8 +106,8 @@ export function* draftDiff(compared: ComparedDraft): Steps<DraftDiff> {
       added: added.length,
       removed: removed.length,
       items: [
-        ...added.map(axiom => ({ axiom: textOf(sides, axiom), change: "added" as const })),
-        ...removed.map(axiom => ({ axiom: textOf(sides, axiom), change: "removed" as const })),
+        ...added.map(axiom => ({ axiom: textOf(sides, "mine", axiom), change: "added" as const })),
+        ...removed.map(axiom => ({ axiom: textOf(sides, "theirs", axiom), change: "removed" as const })),
       ],
     },
   }
@@ -165,17 +178,14 @@ function formerTexts({ draft, shared, theirs }: ComparedDraft, field: HeaderFiel
       .statements(type)
       .filter(statement => !changed.has(statement)),
     ...[...changed.axioms(type)].filter(statement => !shared.ontology.has(statement)),
-  ].map(statement => textOf({ mine: draft, theirs: shared }, statement))
+  ].map(statement => textOf({ mine: draft, theirs: shared }, "theirs", statement))
 }
 
 /** What a pull brings into the draft, and what its author has to choose. */
 export function* pullAnalysis(compared: ComparedDraft): Steps<PullAnalysis> {
-  const { draft, shared, mine, theirs } = compared
-  const sides = { mine: draft, theirs: shared }
-  const differences = yield* compare(
-    { ontology: draft.ontology, changed: mine },
-    { ontology: shared.ontology, changed: theirs },
-  )
+  const { mine, theirs, namings } = sidesOf(compared)
+  const sides = namedSides(compared)
+  const differences = yield* compare(mine, theirs, namings)
   const pulled = (difference: Difference): PullConflict => {
     const { item, label, kind, field, mine, theirs, isConflict } = describeDifference(sides, difference)
     const isEntity = kind !== "header" && kind !== "other_axioms"
@@ -188,19 +198,21 @@ export function* pullAnalysis(compared: ComparedDraft): Steps<PullAnalysis> {
       ...(theirs.length > 0 && { publicAxioms: theirs.join("\n") }),
     }
   }
-  const counted = ({ item }: Difference): PullConflict => ({
-    entityIri: item,
-    kind: draft.ontology.kindsOf(item).length > 0 ? "different" : "public_only",
+  const isIn = ({ ontology }: Side, { item, naming }: Difference) =>
+    ontology.kindsOf(naming?.name ?? item).length > 0
+  const counted = (difference: Difference): PullConflict => ({
+    entityIri: difference.item,
+    kind: isIn(mine, difference) ? "different" : "public_only",
   })
-  const isOnlyInDraft = ({ item, removedBy }: Difference) =>
-    !removedBy && draft.ontology.kindsOf(item).length > 0 && shared.ontology.kindsOf(item).length === 0
+  const isOnlyInDraft = (difference: Difference) =>
+    !difference.removedBy && isIn(mine, difference) && !isIn(theirs, difference)
   const isHeaderOrOther = ({ item }: Difference) => item === otherAxioms || headerFieldOf(item) !== undefined
   const safeChanges: PullConflict[] = []
   const conflicts: PullConflict[] = []
   for (const difference of differences) {
     yield
     if (difference.isConflict) conflicts.push(pulled(difference))
-    else if (isAny(difference.theirs)) {
+    else if (isChangedBy(difference, "theirs")) {
       const isDescribed = safeChanges.length < mostDescribed || isHeaderOrOther(difference)
       safeChanges.push(isDescribed ? pulled(difference) : counted(difference))
     }
@@ -219,7 +231,7 @@ export function* publishConflicts(
   compared: ComparedDraft,
   changedBy: (item: Item) => string | undefined,
 ): Steps<readonly PublishConflict[]> {
-  const sides = { mine: compared.draft, theirs: compared.shared }
+  const sides = namedSides(compared)
   const conflicts = yield* conflictsIn(compared)
   return conflicts.map(difference => {
     const { item, label, mine, theirs } = describeDifference(sides, difference)

@@ -1,15 +1,21 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { whileUnchanged } from "../owl/Ontology.ts"
+import { Refusal } from "../Refusal.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
-import type { ChangePart, ChangeSet, Publication } from "../store/ChangeSet.ts"
+import type { ChangePart, ChangeSet, Publication, Renames } from "../store/ChangeSet.ts"
 import type { DraftBase, Settling } from "../store/DraftBase.ts"
-import { type NumberedChanges, statesIn } from "../store/DraftSteps.ts"
+import { axiomsOf, type NumberedChanges, numbered, statesIn } from "../store/DraftSteps.ts"
+import { opposite } from "../store/makeChanges.ts"
+import { changesOf } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+import { followRenames, type NamesInTurn, renamesOf } from "../store/renames.ts"
 import { nextStepTime } from "../store/stepTime.ts"
+import { underLaterNames } from "../store/underLaterNames.ts"
 import { atOnce, inSlices, type Steps } from "../timeSlices.ts"
 import { type Difference, isAny } from "./compare.ts"
-import { type ComparedDraft, metDifferences } from "./draftRecords.ts"
+import { type ComparedDraft, metDifferences, sidesOf } from "./draftRecords.ts"
+import { between, type Naming, namingsOf, type SidesUnderOneName, underOneName } from "./oneName.ts"
 import { type Choices, settle, statedByOne } from "./settle.ts"
 
 /** So often a large draft is compared while others go on with one of the two. Then they wait. */
@@ -30,9 +36,44 @@ interface PublishingNote extends Pick<Publication, "request" | "note"> {
 }
 
 /** A private draft, or the copy of one that belongs to a pull request, beside the ontology that everybody shares. */
-export function besideShared(draft: OpenOntology): ComparedDraft {
-  const { shared, mine, theirs } = baseOf(draft)
-  return { draft, shared, mine, theirs }
+export function besideShared(draft: OpenOntology, choices?: Choices): ComparedDraft {
+  const { shared, mine, theirs, version, learned } = baseOf(draft)
+  // Two classes of which the same is said can swap their names without any change.
+  const own = mine.size > 0 ? ownNames(draft) : []
+  const namings = namingsOf(
+    { ontology: draft.ontology, changed: mine },
+    { ontology: shared.ontology, changed: theirs },
+    { mine: own, theirs: shared.history.namesSince(version, learned) },
+    choices,
+  )
+  if (namings.length === 0) return { draft, shared, mine, theirs }
+  const state = `${baseOf(draft).state} ${JSON.stringify(namings)}`
+  const kept = latestSides.get(draft)
+  if (kept?.state === state) return { draft, shared, mine, theirs, sides: kept.sides }
+  const sides = underOneName(draft.ontology, shared.ontology, { mine, theirs }, namings, own)
+  latestSides.set(draft, { state, sides })
+  return { draft, shared, mine, theirs, sides }
+}
+
+/** The page asks for several comparisons after each edit, and a renamed entity may be named everywhere. */
+const latestSides = new WeakMap<OpenOntology, { readonly state: string; readonly sides: SidesUnderOneName }>()
+
+/** All names of what the author of a draft has renamed, as far as that is not taken back or known to everybody. */
+function ownNames(draft: OpenOntology): readonly NamesInTurn[] {
+  const { steps } = baseOf(draft)
+  const { table } = draft.ontology
+  const renamesLeftIn = ({ set }: HistoryEntry): Renames => {
+    const renames = renamesOf(set)
+    if (renames.length === 0) return []
+    const names = new Set<number>()
+    for (const { added, removed } of steps.contentOf(set.id))
+      for (const node of [...added, ...removed]) table.eachNameIn(node, name => names.add(name))
+    return renames.filter(pair => pair.some(name => names.has(table.findName(name))))
+  }
+  return draft.history
+    .nextUndos(Number.POSITIVE_INFINITY)
+    .reverse()
+    .reduce<readonly NamesInTurn[]>((names, entry) => followRenames(names, renamesLeftIn(entry)), [])
 }
 
 /** Reads both while others have their turn. */
@@ -93,6 +134,11 @@ export async function publish(
   { author, label, isByAuthor, upTo, ...about }: PublishingNote,
 ): Promise<AppliedChange | Undecided | undefined> {
   const { shared } = baseOf(draft)
+  // The names that its author has chosen hold in the draft as well.
+  if (isByAuthor && besideShared(draft).sides) {
+    const pulled = await pull(draft, choices, author)
+    if (pulled && "conflicts" in pulled) return pulled
+  }
   const workOut = patiently()
   let published: Publishing | Undecided
   let { state } = baseOf(draft)
@@ -115,12 +161,15 @@ export async function publish(
     forgets: true,
     // It may be public already.
     isKept: true,
+    renames: published.renames,
     publishes: {
       ...about,
       author: author.id,
       upTo: upTo ?? nextStepTime(),
       labels: parts.map(part => part.label),
       also: published.also,
+      ...(published.named.length > 0 && { named: published.named }),
+      ...(published.kept.length > 0 && { kept: published.kept }),
     },
   })
 }
@@ -130,6 +179,19 @@ interface Publishing {
   readonly changes: AxiomChanges
   /** What the draft takes over though nothing changes there: it is public already, or its author has chosen what is. */
   readonly also: AxiomChanges
+  /** What both call otherwise than before. */
+  readonly renames: Renames
+  /** All names of whatever somebody has renamed. */
+  readonly named: readonly string[]
+  /** What the draft says of them otherwise than it knows then. */
+  readonly kept: readonly Axiom[]
+}
+
+/** New names for those who have called it otherwise. */
+function newNames(namings: readonly Naming[], which: "mine" | "theirs"): Renames {
+  return namings.flatMap(naming =>
+    naming[which] === naming.name ? [] : [[naming[which], naming.name] as const],
+  )
 }
 
 function* publishing(
@@ -137,26 +199,54 @@ function* publishing(
   choices: Choices,
   isByAuthor: boolean,
 ): Steps<Publishing | Undecided> {
-  const { mine, shared } = baseOf(draft)
-  const differences = yield* metDifferences(besideShared(draft))
-  const changes = (yield* settle(differences, choices))?.forTheirs
+  const { shared, steps } = baseOf(draft)
+  const compared = besideShared(draft, choices)
+  const sides = sidesOf(compared)
+  const { mine, theirs, namings, isNaming } = sides
+  const differences = yield* metDifferences(compared)
+  let changes = (yield* settle(differences, choices))?.forTheirs
   if (!changes) return undecided(differences)
-  const { table } = draft.ontology
-  const changed = new Set<number>()
-  for (const axiom of [...changes.added, ...changes.removed]) {
-    yield
-    changed.add(table.find(axiom))
-  }
+  const changed = yield* numbersOf(draft, changes)
   const also: { added: Axiom[]; removed: Axiom[] } = { added: [], removed: [] }
-  for (const node of mine) {
+  const takeOver = (node: number, isStated: boolean) =>
+    also[isStated ? "added" : "removed"].push(draft.ontology.read(node))
+  /** What the draft knows since about renamed entities. */
+  const known = new Map([...changed].filter(isNaming).map(node => [node, !theirs.ontology.isStated(node)]))
+  for (const node of mine.changed) {
     yield
-    const isPublic = shared.ontology.isStated(node)
-    // What a reviewer has decided against stays in the draft.
-    const isTakenOver = isByAuthor || isPublic === draft.ontology.isStated(node)
     if (changed.has(node)) continue
-    if (isTakenOver) also[isPublic ? "added" : "removed"].push(draft.ontology.read(node))
+    const isPublic = theirs.ontology.isStated(node)
+    // What a reviewer has decided against stays in the draft.
+    const isTakenOver = isByAuthor || isPublic === mine.ontology.isStated(node)
+    if (!isTakenOver) continue
+    if (isNaming(node)) known.set(node, isPublic)
+    else takeOver(node, isPublic)
   }
-  return { changes, also }
+  const kept: Axiom[] = []
+  if (namings.length > 0) {
+    changes = opposite(changesOf(shared.ontology, between(sides.moved.theirs, changed)))
+    const heard = sides.knowing(known, steps.axioms())
+    // Its author has given a name to something else, which would then be there twice.
+    if (!heard)
+      throw new Refusal(
+        "conflict",
+        "Others and the author have renamed the same otherwise. Ask the author to pull first.",
+      )
+    for (const [node, isStated] of heard) {
+      takeOver(node, isStated)
+      if (draft.ontology.isStated(node) !== isStated) kept.push(draft.ontology.read(node))
+    }
+  }
+  return { changes, also, kept, renames: newNames(namings, "theirs"), named: sides.names }
+}
+
+function* numbersOf({ ontology }: OpenOntology, { added, removed }: AxiomChanges): Steps<Set<number>> {
+  const numbers = new Set<number>()
+  for (const axiom of [...added, ...removed]) {
+    yield
+    numbers.add(ontology.table.find(axiom))
+  }
+  return numbers
 }
 
 /** Brings a draft up to date. What its author chose to keep is one step from then on. */
@@ -179,10 +269,13 @@ export async function pull(
 }
 
 function* pulling(draft: OpenOntology, choices: Choices): Steps<Settling | Undecided> {
-  const { theirs } = baseOf(draft)
-  const differences = yield* metDifferences(besideShared(draft))
-  const changes = (yield* settle(differences, choices))?.forMine
-  if (!changes) return undecided(differences)
+  const { theirs, mine, steps } = baseOf(draft)
+  const compared = besideShared(draft, choices)
+  const sides = sidesOf(compared)
+  const differences = yield* metDifferences(compared)
+  const settlement = yield* settle(differences, choices)
+  if (!settlement) return undecided(differences)
+  const changes = settlement.forMine
   const { table } = draft.ontology
   const numberOf = (axiom: Axiom) => table.find(axiom)
   const settled = new Set(theirs)
@@ -197,7 +290,19 @@ function* pulling(draft: OpenOntology, choices: Choices): Steps<Settling | Undec
       if (!changed.has(node)) wanted.add(node)
     }
   }
-  return { settled, wanted }
+  if (sides.namings.length === 0) return { settled, wanted }
+  // What will differ from the shared ontology is what could be published now.
+  const own = between(sides.moved.theirs, yield* numbersOf(draft, settlement.forTheirs))
+  for (const node of between(own, mine)) settled.add(node)
+  // Names change all together: else somebody could take back one half.
+  const isRenaming = [...settled].some(sides.isNaming)
+  if (isRenaming)
+    for (const node of [...mine, ...own, ...steps.axioms()]) if (sides.isNaming(node)) settled.add(node)
+  return {
+    settled,
+    wanted: new Set([...settled].filter(node => own.has(node))),
+    ...(isRenaming && { renames: newNames(sides.namings, "theirs") }),
+  }
 }
 
 function undecided(differences: readonly Difference[]): Undecided {
@@ -221,12 +326,24 @@ export async function restore(
   user: ChangeSet["user"],
 ): Promise<AppliedChange | undefined> {
   const base = baseOf(draft)
-  const { ontology } = base.shared
-  const restored = statesIn(await base.shared.numbersIn(merged))
+  const { ontology, history } = base.shared
+  const numbers = await base.shared.numbersIn(merged)
   const { label, parts, publishes } = merged.set
-  const statesNow = () => new Map([...restored.keys()].map(node => [node, ontology.isStated(node)]))
-  const isWanted = (node: number, isStated: boolean) => restored.get(node) !== isStated
-  return draft.settle(() => base.knowing(statesNow(), isWanted), {
+  const since = history.namesSince(Date.parse(merged.set.time))
+  const restoring = (): Settling => {
+    const renames = renamesOf(merged.set)
+    let restored = statesIn(numbers)
+    if (renames.length + since.length > 0) {
+      // Whatever the draft says of a renamed entity by now comes along.
+      const content = numbers.map(changes => axiomsOf(ontology.table, changes))
+      const named = underLaterNames(draft.ontology, { renames, since, isBack: false }, content, [])
+      const followed = [named.renaming, ...content.map(named.follow)]
+      restored = statesIn(followed.map(changes => numbered(ontology.table, changes)))
+    }
+    const statesNow = new Map([...restored.keys()].map(node => [node, ontology.isStated(node)]))
+    return { ...base.knowing(statesNow, (node, isStated) => restored.get(node) !== isStated), renames }
+  }
+  return draft.settle(restoring, {
     user,
     label: `Restore ${label}`,
     operations: parts.flatMap(({ operations }) => operations),

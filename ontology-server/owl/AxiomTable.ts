@@ -313,6 +313,28 @@ export class AxiomTable {
     return near
   }
 
+  /** Tells what the number of an axiom or part is with other names in it, which are all given at once. */
+  renaming(names: ReadonlyMap<number, number>): (node: number) => number {
+    const { nodes } = this
+    const known = new Map(names)
+    const rename = (node: number): number => {
+      if (node < 0) return node
+      const kind = nodes.kind(node)
+      const latter = known.get(node)
+      if (latter !== undefined || kind === NAME) return latter ?? node
+      const operands = Array.from({ length: nodes.size(node) }, (_, index) =>
+        rename(nodes.operand(node, index)),
+      )
+      const isSame = operands.every((operand, index) => operand === nodes.operand(node, index))
+      const renamed = isSame ? node : nodes.intern(kind, operands)
+      known.set(node, renamed)
+      const near = kind === COMMENT && !isSame ? this.#nearOf(node) : undefined
+      if (near !== undefined && near !== this.#nearOf(renamed)) nodes.add(NEAR, [renamed, this.text(near)])
+      return renamed
+    }
+    return rename
+  }
+
   /** By number in another table: the number that the same thing has here, -1 when it was never met. */
   numbersOf(other: AxiomTable): Int32Array {
     const numbers = new Int32Array(other.nodes.length)

@@ -313,8 +313,8 @@ export class Ontology {
     return isFound
   }
 
-  /** The same by numbers, in no order. */
-  nodesNaming(name: number): number[] {
+  /** The same by numbers, in no order; lines of comment only when they are asked for. */
+  nodesNaming(name: number, withComments = false): number[] {
     const axioms: number[] = []
     const seen = new Set([name])
     const waiting = [name]
@@ -323,7 +323,8 @@ export class Ontology {
         if (seen.has(owner)) return
         seen.add(owner)
         waiting.push(owner)
-        if (this.isStated(owner) && this.table.nodes.kind(owner) !== COMMENT) axioms.push(owner)
+        const isMeant = withComments || this.table.nodes.kind(owner) !== COMMENT
+        if (isMeant && this.isStated(owner)) axioms.push(owner)
       })
     return axioms
   }

@@ -4,7 +4,7 @@ import { isMadeName } from "./blankName.ts"
 import { Graph, type Term } from "./Graph.ts"
 import { GraphIndex } from "./GraphIndex.ts"
 import { isList } from "./NestedNodes.ts"
-import type { Ontology } from "./Ontology.ts"
+import { Ontology } from "./Ontology.ts"
 import { type RdfProperty, type RdfValue, rdfOfAxiom } from "./rdfOfAxiom.ts"
 import { replaceIris } from "./replaceIri.ts"
 
@@ -48,6 +48,22 @@ function nodesAround(ontology: Ontology, axioms: Iterable<Axiom>): ReadonlySet<I
   // It grows while it is gone through.
   for (const node of nodes) ontology.nodesNaming(table.findName(node)).forEach(collect)
   return nodes
+}
+
+/** What the nodes without a name are called in axioms that say all there is of them. */
+export function ownNodeNames(axioms: readonly Axiom[]): ReadonlyMap<Iri, Iri> {
+  const { table } = Ontology.of(axioms)
+  const nodes = new Set([...table.names()].map(name => table.nameAt(name)).filter(isMadeName))
+  return nodes.size > 0 ? newNodeNames(axioms, nodes) : new Map()
+}
+
+/** Axioms by other names for some entities, all given at once; such nodes are called after that. */
+export function underNames(axioms: readonly Axiom[], names: ReadonlyMap<Iri, Iri>): readonly Axiom[] {
+  const replaced = axioms.map(axiom => replaceIris(axiom, names))
+  const isChanged = replaced.some((axiom, place) => JSON.stringify(axiom) !== JSON.stringify(axioms[place]))
+  if (!isChanged) return axioms
+  const nodeNames = ownNodeNames(replaced)
+  return nodeNames.size === 0 ? replaced : replaced.map(axiom => replaceIris(axiom, nodeNames))
 }
 
 /** What readers call such nodes after what these axioms say of them, by their present names. */

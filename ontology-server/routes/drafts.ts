@@ -7,6 +7,7 @@ import {
   conflictsIn,
   draftDiff,
   isBehind,
+  namedSides,
   publishConflicts,
   pullAnalysis,
 } from "../comparing/draftRecords.ts"
@@ -205,10 +206,9 @@ async function previewOf(draft: OpenOntology): Promise<PublishPreview> {
       conflicts: [],
     }
   const changers = await changersOf(draft, items)
-  const sides = { mine: compared.draft, theirs: compared.shared }
   const conflicts = items.map(item => ({
     entityIRI: item,
-    entityLabel: labelOf(sides, item),
+    entityLabel: labelOf(namedSides(compared), item),
     changedBy: changers.get(item),
   }))
   return { conflictType: "IRI_OVERLAP", mainChangedSinceDraft: true, conflicts }
@@ -216,10 +216,13 @@ async function previewOf(draft: OpenOntology): Promise<PublishPreview> {
 
 /** Who has last changed these in the shared ontology, since the draft knows it. */
 async function changersOf(
-  { base }: OpenOntology,
+  draft: OpenOntology,
   items: readonly string[],
 ): Promise<ReadonlyMap<string, string>> {
-  return base ? lastChangers(base.shared, items, base.version) : new Map()
+  const { base } = draft
+  if (!base) return new Map()
+  const { namings = [] } = namedSides(besideShared(draft))
+  return lastChangers(base.shared, items, base.version, namings)
 }
 
 /** What a draft tells of while something is done. */

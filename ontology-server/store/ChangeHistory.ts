@@ -1,8 +1,9 @@
 import { createHash } from "node:crypto"
 import type { Iri } from "../owl/axioms.ts"
 import type { BodyPosition } from "./AppendLog.ts"
-import type { ChangePart, ChangeSet, LogRecord, RefusedRequest } from "./ChangeSet.ts"
+import type { ChangePart, ChangeSet, LogRecord, RefusedRequest, Renames } from "./ChangeSet.ts"
 import type { LoggedContent } from "./LoggedContent.ts"
+import { followRenames, type NamesInTurn, renamesOf } from "./renames.ts"
 
 /** A change set with its place in the history. */
 export interface HistoryEntry {
@@ -43,6 +44,8 @@ export class ChangeHistory {
   #steps = 0
   #published: string[] = []
   readonly #answers = new Map<string, StepAnswer>()
+  /** Each step that has renamed something, or taken that back. */
+  #renaming: { readonly time: string; readonly renames: Renames; readonly madeBy?: string }[] = []
 
   /** All of them, in the order in which they were made. */
   get entries(): Iterable<HistoryEntry> {
@@ -67,12 +70,25 @@ export class ChangeHistory {
     const iris = new Set([iri])
     // It grows while it is gone through.
     for (const known of iris)
-      for (const { set } of this.#entries.values()) {
-        if (set.previousIri === undefined || set.entityIri === undefined) continue
-        if (set.previousIri === known) iris.add(set.entityIri)
-        if (set.entityIri === known) iris.add(set.previousIri)
-      }
+      for (const { set } of this.#entries.values())
+        for (const [former, name] of renamesOf(set)) {
+          if (former === known) iris.add(name)
+          if (name === known) iris.add(former)
+        }
     return [...iris]
+  }
+
+  /** All names of what was renamed since a version; `learned` are later change sets that somebody knows besides. */
+  namesSince(version: number, learned: readonly string[] = []): readonly NamesInTurn[] {
+    let all: readonly NamesInTurn[] = []
+    for (const { time, renames, madeBy = "" } of this.#renaming) {
+      if (Date.parse(time) <= version) continue
+      all = followRenames(all, renames)
+      // Whoever has learned of it begins with the new name.
+      const known = new Set(learned.includes(madeBy) ? renames.map(([, name]) => name) : [])
+      all = all.filter(names => !known.has(names.at(-1)!))
+    }
+    return all
   }
 
   /** Whether an entity was here that was deleted or renamed, or whose creation was undone. */
@@ -156,6 +172,7 @@ export class ChangeHistory {
       this.#undoable.push(set.id)
       this.#redoable = []
       if (set.publishes) this.#published.push(set.id)
+      this.#noteRenames(set.time, renamesOf(set), set.id)
     } else {
       this.#move(record)
       if (record.opId) this.#remember(record.opId, { auditId: record.auditId })
@@ -183,7 +200,9 @@ export class ChangeHistory {
     const entry = this.#entries.get(id)
     const undoable = [...this.#undoable]
     const redoable = [...this.#redoable]
+    const renaming = [...this.#renaming]
     return () => {
+      this.#renaming = renaming
       if (entry) this.#entries.set(id, entry)
       else this.#entries.delete(id)
       this.#undoable = undoable
@@ -200,6 +219,14 @@ export class ChangeHistory {
       if (type === "undo") undone.add(part)
       else undone.delete(part)
     }
+    // Whoever has renamed it later has the last word.
+    const since = this.namesSince(Date.parse(entry.set.time))
+    const isLast = ([former, latter]: Renames[number]) => {
+      const now = since.find(names => names[0] === latter)?.at(-1)
+      return now === undefined || now === (type === "undo" ? latter : former)
+    }
+    const own = renamesOf(entry.set).filter(isLast)
+    this.#noteRenames(time, type === "undo" ? own.map(([former, latter]) => [latter, former]) : own)
     const latest = { time, user, ...(reason !== undefined && { reason }) }
     this.#entries.set(id, { ...entry, auditId, undone, latestStep: ++this.#steps, latest })
     if (type === "undo") {
@@ -211,6 +238,10 @@ export class ChangeHistory {
       take(this.#undoable, id)
       this.#undoable.push(id)
     }
+  }
+
+  #noteRenames(time: string, renames: Renames, madeBy?: string): void {
+    if (renames.length > 0) this.#renaming.push({ time, renames, ...(madeBy !== undefined && { madeBy }) })
   }
 
   #remember(opId: string, answer: StepAnswer): void {

@@ -1,6 +1,9 @@
 import { randomUUID } from "node:crypto"
-import type { AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
 import type { SavedText, TypedText } from "./StoredText.ts"
+
+/** Old names with the new ones. */
+export type Renames = readonly (readonly [Iri, Iri])[]
 
 /** What the user did, as change notes, feeds and histories tell it; only the fields that apply. */
 export interface RecordedOperation {
@@ -29,6 +32,8 @@ export interface ChangeSet {
   readonly entityLabel?: string
   /** What the entity was called until this change renamed it. */
   readonly previousIri?: Iri
+  /** The same for a change that renames several entities, or does more besides. */
+  readonly renames?: Renames
   readonly publishes?: Publication
   readonly parts: readonly ChangePart[]
 }
@@ -43,6 +48,10 @@ export interface Publication {
   readonly also?: AxiomChanges
   /** What the user did, by name. */
   readonly labels: readonly string[]
+  /** All names of what somebody has renamed: of these only `also` says what the draft takes over, by the names that it uses. */
+  readonly named?: readonly Iri[]
+  /** Of what the draft knows since about these, it says the opposite all the same: a reviewer has decided against that. */
+  readonly kept?: readonly Axiom[]
   /** The pull request, with what its reviewer wrote. */
   readonly request?: string
   readonly note?: string
@@ -65,6 +74,7 @@ export interface ChangeOrigin {
   readonly entityIri?: Iri
   readonly entityLabel?: string
   readonly previousIri?: Iri
+  readonly renames?: Renames | undefined
   readonly publishes?: Publication
   /** "Editor" when left out. */
   readonly source?: string
@@ -178,6 +188,7 @@ export function changeSetOf(
     entityIri,
     entityLabel,
     previousIri,
+    renames = [],
     publishes,
     source = "Editor",
     id = randomUUID(),
@@ -192,6 +203,7 @@ export function changeSetOf(
     ...(entityIri !== undefined && { entityIri }),
     ...(entityLabel !== undefined && { entityLabel }),
     ...(previousIri !== undefined && { previousIri }),
+    ...(renames.length > 0 && { renames }),
     ...(publishes && { publishes }),
     parts,
   }

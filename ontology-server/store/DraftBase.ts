@@ -3,7 +3,7 @@ import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { entityKinds, Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import type { AppendLog } from "./AppendLog.ts"
-import type { ChangeSet, LogRecord, SettledRecord } from "./ChangeSet.ts"
+import type { ChangeSet, LogRecord, Renames, SettledRecord } from "./ChangeSet.ts"
 import { DraftSteps, type NumberedChanges, numbered, statesIn } from "./DraftSteps.ts"
 import { opposite } from "./makeChanges.ts"
 import { changesOf } from "./OntologyHeader.ts"
@@ -24,6 +24,8 @@ export interface Settling {
    * People decide about that, as in any conflict.
    */
   readonly leftOut?: ReadonlySet<number>
+  /** What the draft wants to call otherwise. */
+  readonly renames?: Renames
 }
 
 /** A line for the draft's log. */
@@ -131,11 +133,15 @@ export class DraftBase {
 
   /** What the draft takes over when a change set has published some of it. */
   learning(set: ChangeSet, content: readonly NumberedChanges[]): Settling {
+    const { upTo = "", kept = [] } = set.publishes ?? {}
     // What its author has changed there meanwhile stays.
-    const changed = this.steps.changedSince(set.publishes?.upTo ?? "")
+    const own = new Set([
+      ...this.steps.changedSince(upTo),
+      ...kept.map(axiom => this.#draft.table.find(axiom)),
+    ])
     return this.knowing(
       publishedBy(set, content, this.#draft.table),
-      (node, isStated) => changed.has(node) && isStated !== this.#draft.isStated(node),
+      (node, isStated) => own.has(node) && isStated !== this.#draft.isStated(node),
     )
   }
 
@@ -239,7 +245,15 @@ export function publishedBy(
   content: readonly NumberedChanges[],
   table: AxiomTable,
 ): ReadonlyMap<number, boolean> {
-  return statesIn([...content, ...(publishes?.also ? [numbered(table, publishes.also)] : [])])
+  const states = new Map(statesIn(content))
+  const named = new Set(publishes?.named?.map(name => table.findName(name)))
+  if (named.size > 0)
+    for (const node of states.keys())
+      table.eachNameIn(node, name => {
+        if (named.has(name)) states.delete(node)
+      })
+  const also = publishes?.also ? statesIn([numbered(table, publishes.also)]) : []
+  return new Map([...states, ...also])
 }
 
 /** The entities that changes of these axioms would leave without a declaration, though something still names them. */

@@ -274,7 +274,11 @@ export class DraftLife {
       const partOf = () => ({ label, operations: operations ?? this.#operationsIn(settling) })
       const change =
         settling.wanted.size > 0
-          ? ({ type: "change", ...mark, ...changeSetOf([partOf()], { user }) } as const)
+          ? ({
+              type: "change",
+              ...mark,
+              ...changeSetOf([partOf()], { user, renames: settling.renames }),
+            } as const)
           : undefined
       const restoreHistory = history.remember(change?.id ?? "")
       const { lastStep } = hands

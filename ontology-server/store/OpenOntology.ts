@@ -46,7 +46,7 @@ import { refuseFormer } from "./formerEntities.ts"
 import { formerTypings } from "./formerTypings.ts"
 import { joinOthers } from "./joinOthers.ts"
 import { changesIn, isRead, type LaterContent, type LoggedContent, readShort } from "./LoggedContent.ts"
-import type { LargeEdit, threadTasks } from "./largeChanges.ts"
+import type { LargeEdit, LargeStep, threadTasks } from "./largeChanges.ts"
 import { makeAgain } from "./makeAgain.ts"
 import { isNothing, makeChanges, opposite } from "./makeChanges.ts"
 import { type MadeEdits, makeEdits } from "./makeEdits.ts"
@@ -54,10 +54,13 @@ import { numberContent } from "./numberContents.ts"
 import type { ChangedCopy } from "./OntologyCopy.ts"
 import { headerChanges, OntologyHeader } from "./OntologyHeader.ts"
 import { directions, keptSteps } from "./RecentSteps.ts"
+import { renamesOf } from "./renames.ts"
+import { renamesInText } from "./renamesInText.ts"
 import type { StoredFile } from "./StoredFile.ts"
 import { StoredText, type TypedText } from "./StoredText.ts"
 import { nextStepTime, rememberStepTime } from "./stepTime.ts"
 import { type Step, type TakenStep, takeStep } from "./takeStep.ts"
+import type { StepNames } from "./underLaterNames.ts"
 import { anything, type Difference, whatDiffers } from "./whatDiffers.ts"
 import { type StepWords, wordsForStep } from "./wordsForStep.ts"
 
@@ -516,7 +519,7 @@ export class OpenOntology {
       const edit = await make(this.ontology.pack(false), this.format)
       if (edit.parts.length === 0) return { change: undefined }
       refuseFormer(this, edit.strangers, origin)
-      const set = changeSetOf(edit.parts, origin)
+      const set = changeSetOf(edit.parts, { ...origin, renames: origin.renames ?? edit.renames })
       const change = await this.#replace(edit, { type: "change", auditId: randomUUID(), ...set }, since)
       return change && { change }
     })
@@ -557,7 +560,8 @@ export class OpenOntology {
       throw error
     }
     if (edited.parts.length === 0) return undefined
-    const set = changeSetOf(edited.parts, origin)
+    const renames = origin.renames ?? renamesInText(this.ontology, edited)
+    const set = changeSetOf(edited.parts, { ...origin, renames })
     const difference = this.#differenceSince(topLevelMark, edited.made)
     const takeBack = () => this.#takeBack(edited.made)
     return this.#store({ type: "change", auditId: randomUUID(), ...set }, edited.made, difference, takeBack)
@@ -578,9 +582,10 @@ export class OpenOntology {
     return this.#untilMade(async () => {
       this.#refuseClosed()
       const isShort = isRead(content) && since.every(each => isRead(each.content))
+      const names = this.#namesFor(type, set)
       const attempt = isShort
-        ? this.#attempt({ type, content, undone, later: since.flatMap(changesIn) })
-        : await this.#attemptLarge(type, undone, content, since)
+        ? this.#attempt({ type, content, undone, later: since.flatMap(changesIn), names })
+        : await this.#attemptLarge({ type, undone, content, later: since, names })
       const done = attempt.parts.map(part => set.parts[part]!)
       const skipped = attempt.skipped.map(({ part, reason }) => ({ part: set.parts[part]!, reason }))
       if (dryRun || done.length === 0 || (skipped.length > 0 && !partly)) {
@@ -608,6 +613,14 @@ export class OpenOntology {
     })
   }
 
+  /** A draft's own steps hold all that names what it has renamed. */
+  #namesFor(type: Step["type"], set: ChangeSet): StepNames | undefined {
+    if (this.base || set.parts.length > 1) return undefined
+    const since = this.history.namesSince(Date.parse(set.time))
+    const names = { renames: renamesOf(set), since, isBack: type === "undo" }
+    return names.renames.length + names.since.length > 0 ? names : undefined
+  }
+
   #attempt(step: Step): Attempt {
     const { topLevelMark } = this.entities
     const apply = (changes: AxiomChanges) => this.#apply(withStanzas(changes, this.format, this.ontology))
@@ -618,15 +631,9 @@ export class OpenOntology {
     return { ...taken, drop, keep }
   }
 
-  async #attemptLarge(
-    type: Step["type"],
-    undone: ReadonlySet<number>,
-    content: LoggedContent,
-    later: readonly LaterContent[],
-  ): Promise<Attempt> {
+  async #attemptLarge(large: Omit<LargeStep, "log">): Promise<Attempt> {
     const since = this.ontology.changesFromNow()
-    const log = this.#logPath
-    const step = await largeChange("step", this.ontology.pack(false), { type, undone, log, content, later })
+    const step = await largeChange("step", this.ontology.pack(false), { ...large, log: this.#logPath })
     return { ...step, drop() {}, keep: record => this.#replace(step, record, since) }
   }
 

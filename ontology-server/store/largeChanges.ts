@@ -5,18 +5,21 @@ import type { ChangedElsewhere, PackedOntology } from "../owl/Ontology.ts"
 import { type PackedChanges, packChanges, unpackChanges } from "../owl/PackedChanges.ts"
 import { atOnce } from "../timeSlices.ts"
 import { type BodyPosition, readBodies } from "./AppendLog.ts"
-import type { Edit } from "./ChangeSet.ts"
+import type { Edit, Renames } from "./ChangeSet.ts"
 import { EntityNames } from "./EntityNames.ts"
 import { changesIn, type LaterContent, type LoggedContent, readAll } from "./LoggedContent.ts"
 import { inTurn, makeChanges } from "./makeChanges.ts"
 import { type MadeEdits, makeEdits } from "./makeEdits.ts"
 import { type ChangedCopy, OntologyCopy } from "./OntologyCopy.ts"
+import { renamesInText } from "./renamesInText.ts"
 import { type Step, type TakenStep, takeStep } from "./takeStep.ts"
 
 /** Without parts when nothing was changed. */
-export interface LargeEdit extends ChangedCopy, Omit<MadeEdits, "made"> {}
+export interface LargeEdit extends ChangedCopy, Omit<MadeEdits, "made"> {
+  readonly renames?: Renames
+}
 
-interface LargeStep extends Pick<Step, "type" | "undone"> {
+export interface LargeStep extends Pick<Step, "type" | "undone" | "names"> {
   readonly log: string
   readonly content: LoggedContent
   readonly later: readonly LaterContent[]
@@ -32,13 +35,14 @@ export const threadTasks = {
     const copy = new OntologyCopy(packed)
     const edits = [{ ...edit, changes: unpackChanges(changes) }]
     const { made, ...edited } = makeEdits(copy.ontology, edits, format, copy.apply)
-    return { ...edited, ...copy.changedBy(made) }
+    const renames = renamesInText(copy.ontology, { ...edited, made })
+    return { ...edited, renames, ...copy.changedBy(made) }
   },
 
   /** Undoes or redoes a change set. */
   async step(
     packed: PackedOntology,
-    { type, undone, log, ...logged }: LargeStep,
+    { type, undone, names, log, ...logged }: LargeStep,
   ): Promise<ChangedCopy & Omit<TakenStep, "made">> {
     const copy = new OntologyCopy(packed)
     const { table } = copy.ontology
@@ -47,7 +51,8 @@ export const threadTasks = {
     for (const each of logged.later)
       later.push(...changesIn({ ...each, content: await readAll(log, each.content, table) }))
     const nameOf = (iri: string) => new EntityNames(copy.ontology).label(iri)
-    const { made, ...taken } = takeStep(copy.ontology, { type, undone, content, later }, copy.apply, nameOf)
+    const step = { type, undone, names, content, later }
+    const { made, ...taken } = takeStep(copy.ontology, step, copy.apply, nameOf)
     return { ...taken, ...copy.changedBy(made) }
   },
 

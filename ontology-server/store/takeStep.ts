@@ -1,8 +1,10 @@
 import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
 import { withoutComments } from "../owl/comments.ts"
 import type { Ontology } from "../owl/Ontology.ts"
+import { AxiomDifference } from "./AxiomDifference.ts"
 import { opposite } from "./makeChanges.ts"
 import { LaterChanges, obstacleTo } from "./obstacleTo.ts"
+import { type StepNames, underLaterNames } from "./underLaterNames.ts"
 
 export interface Step {
   readonly type: "undo" | "redo"
@@ -12,6 +14,8 @@ export interface Step {
   readonly undone: ReadonlySet<number>
   /** What came after the change set, when it is not the next one anyway. */
   readonly later: readonly AxiomChanges[]
+  /** Missing when nothing was renamed. */
+  readonly names?: StepNames | undefined
 }
 
 export interface TakenStep {
@@ -24,11 +28,12 @@ export interface TakenStep {
 /** Undoes or redoes a change set. What cannot be taken back exactly, because later changes build on it, is skipped. */
 export function takeStep(
   ontology: Ontology,
-  { type, content, undone, later }: Step,
+  { type, content, undone, later, names }: Step,
   apply: (changes: AxiomChanges) => AxiomChanges,
   nameOf: (iri: Iri) => string,
 ): TakenStep {
-  let since = later.length > 0 ? LaterChanges.of(later) : undefined
+  const named = names && underLaterNames(ontology, names, content, later)
+  let since = later.length > 0 ? LaterChanges.of(named ? later.map(named.followLater) : later) : undefined
   const made: AxiomChanges[] = []
   const parts: number[] = []
   const skipped: { part: number; reason: string }[] = []
@@ -37,13 +42,20 @@ export function takeStep(
   // Comments stand in nobody's way: those that others have changed since stay as they are.
   const isWanted = (axiom: Axiom) => axiom.type !== "Comment" || !since?.touch(axiom)
   for (const part of order) {
-    const { added, removed } = type === "undo" ? opposite(content[part]!) : content[part]!
+    const written = type === "undo" ? opposite(content[part]!) : content[part]!
+    const { added, removed } = named ? named.follow(written) : written
     const changes = { added: added.filter(isWanted), removed: removed.filter(isWanted) }
-    const reason = obstacleTo(withoutComments(changes), ontology, since, nameOf)
+    const renaming = named && !named.isTaken ? apply(named.renaming) : { added: [], removed: [] }
+    const reason = named?.isTaken
+      ? "The old name is in use again."
+      : obstacleTo(withoutComments(changes), ontology, since, nameOf)
     if (reason === undefined) {
-      made.push(apply(changes))
+      const change = apply(changes)
+      const all = named && AxiomDifference.of([renaming, change])
+      made.push(all ? { added: [...all.added.axioms()], removed: [...all.removed.axioms()] } : change)
       parts.push(part)
     } else {
+      apply(opposite(renaming))
       skipped.push({ part, reason })
       // Whatever else of this change set builds on it has to stay as it is too.
       since ??= LaterChanges.of([])

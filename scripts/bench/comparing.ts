@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises"
-import { compare, type Side } from "../../ontology-server/comparing/compare.ts"
+import { compare } from "../../ontology-server/comparing/compare.ts"
 import { draftDiff, pullAnalysis } from "../../ontology-server/comparing/draftRecords.ts"
+import type { Side } from "../../ontology-server/comparing/oneName.ts"
 import { settle } from "../../ontology-server/comparing/settle.ts"
 import type { Axiom } from "../../ontology-server/owl/axioms.ts"
 import type { Ontology } from "../../ontology-server/owl/Ontology.ts"

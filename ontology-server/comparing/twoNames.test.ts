@@ -1,0 +1,167 @@
+import { expect, test } from "vitest"
+import { applyOps } from "../edits/applyOps.ts"
+import { readOp } from "../edits/EditRule.ts"
+import { renameEntity } from "../edits/renameEntity.ts"
+import { Fields } from "../http/Fields.ts"
+import type { Axiom } from "../owl/axioms.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { nextStepTime } from "../store/stepTime.ts"
+import { mia, newDraftStore, olga } from "../store/testDraftStore.ts"
+import { axiomsIn } from "../testAxioms.ts"
+import { atOnce } from "../timeSlices.ts"
+import { pullAnalysis } from "./draftRecords.ts"
+import { besideShared, publish, pull } from "./exchange.ts"
+import type { Choice } from "./settle.ts"
+
+const x = (name: string) => `http://x#${name}`
+
+const classOf = (name: string) => ({ type: "Declaration", kind: "Class", entity: x(name) }) as const
+
+type Edit = (open: OpenOntology, user: typeof mia) => Promise<unknown>
+
+const rename =
+  (name: string, latter: string): Edit =>
+  (open, user) =>
+    renameEntity(open, x(name), x(latter), user)
+const edit =
+  (fields: object): Edit =>
+  (open, user) =>
+    applyOps(open, [readOp(new Fields(fields))], user)
+const create = (name: string, parent: string) =>
+  edit({ type: "createClass", iri: x(name), label: name, parent: x(parent) })
+const remove = (name: string) => edit({ type: "deleteClass", iri: x(name) })
+/** The source view only tells what there is instead of what there was. */
+const type =
+  (name: string, removed: string, latter: string, added: string): Edit =>
+  (open, user) =>
+    open.commit(
+      { removed: [classOf(name), ...axiomsIn(removed)], added: [classOf(latter), ...axiomsIn(added)] },
+      {
+        user,
+        label: "Edit source",
+        operations: [{ operationType: "editSource", operationData: {} }],
+        forgets: true,
+      },
+    )
+
+/** Classes by their names, and "A<B" for what is below what; labels do not count. */
+function said({ ontology }: OpenOntology): string {
+  const short = (iri: unknown) => String(iri).slice(x("").length)
+  const textOf = (axiom: Axiom) => {
+    if (axiom.type === "Declaration") return short(axiom.entity)
+    return axiom.type === "SubClassOf" ? `${short(axiom.subClass)}<${short(axiom.superClass)}` : []
+  }
+  return [...ontology.axioms()].flatMap(textOf).sort().join(" ")
+}
+
+/** Classes A, B and U, which is below A. */
+async function newServer() {
+  const classes = ["A", "B", "U"].map(name => `Declaration(Class(<${x(name)}>))`)
+  return (await newDraftStore(...classes, `SubClassOf(<${x("U")}> <${x("A")}>)`))()
+}
+
+interface Case {
+  readonly mine: readonly Edit[]
+  readonly theirs: readonly Edit[]
+  /** Whatever is chosen, or by choice. */
+  readonly result: string | Readonly<Record<Choice, string>>
+  /** What a pull shows of both in a conflict. */
+  readonly texts?: readonly [mine: string | undefined, theirs: string | undefined]
+}
+
+const cases: Readonly<Record<string, Case>> = {
+  "renamed here, used there": {
+    mine: [rename("A", "R")],
+    theirs: [create("New", "A")],
+    result: "B New New<R R U U<R",
+  },
+  "renamed there, used here": {
+    mine: [create("New", "A")],
+    theirs: [rename("A", "R")],
+    result: "B New New<R R U U<R",
+  },
+  "renamed in the text": {
+    mine: [type("A", "SubClassOf(:U :A)", "R", "SubClassOf(:U :R) SubClassOf(:R :B)")],
+    theirs: [create("New", "A")],
+    result: "B New New<R R R<B U U<R",
+  },
+  "two that have exchanged their names": {
+    mine: [rename("A", "T"), rename("B", "A"), rename("T", "B")],
+    theirs: [create("New", "A")],
+    result: "A B New New<B U U<B",
+  },
+  "renamed on both sides": {
+    mine: [rename("A", "R"), create("New", "R")],
+    theirs: [rename("A", "S")],
+    result: { mine: "B New New<R R U U<R", theirs: "B New New<S S U U<S", both: "B New New<R R U U<R" },
+    texts: ["Renamed to R\nClass: R", "Renamed to S\nClass: S"],
+  },
+  "renamed here, deleted there": {
+    mine: [rename("A", "R")],
+    theirs: [remove("A")],
+    result: { mine: "B R U U<R", theirs: "B U", both: "B R U U<R" },
+    texts: ["Renamed to R\nClass: R\nU SubClassOf R", undefined],
+  },
+  "deleted here, renamed there": {
+    mine: [remove("A")],
+    theirs: [rename("A", "R")],
+    result: { mine: "B U", theirs: "B R U U<R", both: "B R U U<R" },
+    texts: [undefined, "Renamed to R\nClass: R\nU SubClassOf R"],
+  },
+  "the new name was given to something else there": {
+    mine: [rename("A", "R")],
+    theirs: [create("R", "B")],
+    result: { mine: "B R U U<R", theirs: "A B R R<B U U<A", both: "B R R<B U U<R" },
+    texts: ["Renamed to R\nClass: R", 'R SubClassOf B\nR rdfs:label "R"\nClass: A'],
+  },
+  "the new name was given to something else here": {
+    mine: [create("R", "B")],
+    theirs: [rename("A", "R")],
+    result: { mine: "A B R R<B U U<A", theirs: "B R U U<R", both: "B R R<B U U<R" },
+    texts: ['R SubClassOf B\nR rdfs:label "R"\nClass: A', "Renamed to R\nClass: R"],
+  },
+}
+
+test.each(Object.entries(cases))("%s", async (_, { mine, theirs, result, texts }) => {
+  for (const choice of ["mine", "theirs", "both"] as const)
+    for (const isPublished of [false, true]) {
+      const server = await newServer()
+      const [draft, shared] = [await server.draft(), await server.shared()]
+      for (const make of mine) await make(draft, mia)
+      for (const make of theirs) await make(shared, olga)
+      const { conflicts } = atOnce(pullAnalysis(besideShared(draft)))
+      expect(conflicts.map(({ yourAxioms, publicAxioms }) => [yourAxioms, publicAxioms])).toEqual(
+        texts ? [texts] : [],
+      )
+      const chosen = { get: () => choice }
+      if (isPublished) {
+        await publish(draft, chosen, { author: mia, label: "Publish", isByAuthor: true })
+        await draft.catchUp()
+      } else await pull(draft, chosen, mia)
+      const expected = typeof result === "string" ? result : result[choice]
+      expect([choice, said(draft)]).toEqual([choice, expected])
+      if (isPublished) expect([choice, said(shared)]).toEqual([choice, expected])
+    }
+})
+
+test("a reviewer cannot bring a class twice into a draft that has given its old name to another one", async () => {
+  const server = await newServer()
+  const [draft, shared] = [await server.draft(), await server.shared()]
+  for (const make of [rename("A", "R"), rename("B", "A")]) await make(draft, mia)
+  await rename("A", "S")(shared, olga)
+  await draft.settled()
+  const upTo = nextStepTime()
+  const copy = await server.copy(upTo)
+  const approve = (choice: Choice) =>
+    publish(
+      copy,
+      { get: () => choice },
+      { author: mia, label: "Approve", isByAuthor: false, upTo, request: upTo },
+    )
+  await expect(approve("theirs")).rejects.toThrow("Ask the author to pull first.")
+  expect(said(shared)).toBe("B S U U<S")
+  await approve("mine")
+  expect(said(shared)).toBe("A R U U<R")
+  await draft.catchUp()
+  expect(said(draft)).toBe(said(shared))
+})
