@@ -4,6 +4,7 @@ import { axiomText } from "../entities/axiomText.ts"
 import { entityWord } from "../entities/writeWithNames.ts"
 import { AxiomTable } from "../owl/AxiomTable.ts"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
+import { withoutComments } from "../owl/comments.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { EntityIndex } from "../store/EntityIndex.ts"
@@ -117,7 +118,7 @@ export function summaryOf(
   before: NamedOntology,
   source: NamedOntology,
 ): { readonly description: string; readonly kinds: readonly object[] } {
-  const touched = touchedBy(changes)
+  const touched = touchedBy(withoutComments(changes))
   const formerNames = new Map([...copies].map(([former, { iri }]) => [iri, former]))
   const kinds = new Map<string, Record<(typeof actions)[number], Iri[]>>()
   for (const item of touched) {

@@ -72,9 +72,14 @@ export function mergeChanges(source: Ontology, target: Ontology, choices: MergeC
   for (const [blank, free] of newBlankNames(source, target, known)) names.set(blank, free)
 
   const left = new Set<number>()
+  /** Those that stay as the target has them. */
+  const kept = new Set<Iri>()
   const replaced = new Set<number>()
   for (const [entity, action] of chosen) {
-    if (action === "KEEP_TARGET" || action === "SKIP") for (const axiom of entity.source) left.add(axiom)
+    if (action === "KEEP_TARGET" || action === "SKIP") {
+      kept.add(entity.iri)
+      for (const axiom of entity.source) left.add(axiom)
+    }
     // Where the source's entity comes in under a new name, nothing takes this one's place.
     if (action === "KEEP_SOURCE" && !names.has(entity.iri))
       for (const axiom of entity.target) replaced.add(axiom)
@@ -86,6 +91,7 @@ export function mergeChanges(source: Ontology, target: Ontology, choices: MergeC
   const comesAlong = (axiom: Axiom) => {
     if (axiom.type === "Prefix") return !prefixes.has(axiom.prefix)
     if (axiom.type === "Import") return !ownIris.has(axiom.iri)
+    if (axiom.type === "Comment") return !kept.has(axiom.subject)
     return isOwlAxiom(axiom) || axiom.type === "Triple"
   }
   const added: Axiom[] = []

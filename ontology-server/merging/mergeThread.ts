@@ -1,12 +1,18 @@
 import { readFileSync } from "node:fs"
 import type { MergeCopy } from "../../protocol/routes/merging.ts"
+import { withoutComments } from "../owl/comments.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
+import { bufferOn } from "../owl/ontologyTasks.ts"
 import { ontologyBytes } from "../owl/ontologyText.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import type { LargeEdit } from "../store/largeChanges.ts"
 import { makeEdits } from "../store/makeEdits.ts"
 import { OntologyCopy } from "../store/OntologyCopy.ts"
+import { layOut } from "../texts/changeText.ts"
+import { patchers } from "../texts/patchers.ts"
+import { bringUpToDate, completeText } from "../texts/patchText.ts"
+import { parseWithComments } from "../texts/readWithComments.ts"
 import { analyzeMerge, copiesOf, named, summaryOf } from "./describeMerge.ts"
 import { type MergeChoices, mergeChanges } from "./mergeChanges.ts"
 
@@ -26,8 +32,8 @@ export interface MergeReport {
 
 /** Both ontologies may be very large, so all of this happens in a thread of its own. */
 export const threadTasks = {
-  analyze(target: PackedOntology, file: MergedFile): ReturnType<typeof analyzeMerge> {
-    return analyzeMerge(read(file), new Ontology(target))
+  analyze(target: PackedOntology, format: OntologyFormat, file: MergedFile): ReturnType<typeof analyzeMerge> {
+    return analyzeMerge(read(file, format), new Ontology(target))
   },
 
   merge(
@@ -40,20 +46,26 @@ export const threadTasks = {
     return { edit: { ...edited, ...copy.changedBy(made) }, report }
   },
 
-  /** The merged ontology as a text of its own; the target stays as it is. */
+  /** The merged ontology as a text of its own; the target stays as it is. `own` is its text, when that has the same format. */
   write(
     target: PackedOntology,
     format: OntologyFormat,
     file: MergedFile,
     choices: MergeChoices,
+    own: Uint8Array | undefined,
   ): { readonly text: Uint8Array; readonly report: MergeReport } {
     const { copy, report } = merge(target, format, file, choices)
-    return { text: ontologyBytes(copy.ontology, format), report }
+    return { text: writeMerged(copy.ontology, format, own && bufferOn(own)), report }
   },
 }
 
+function writeMerged(ontology: Ontology, format: OntologyFormat, own: Buffer | undefined): Uint8Array {
+  if (!own) return completeText(Buffer.from(ontologyBytes(ontology, format)), format, ontology)
+  return bringUpToDate(own, format, ontology) ?? layOut(own, format, ontology).text
+}
+
 function merge(target: PackedOntology, format: OntologyFormat, file: MergedFile, choices: MergeChoices) {
-  const source = read(file)
+  const source = read(file, format)
   const copy = new OntologyCopy(target)
   const merged = mergeChanges(source, copy.ontology, choices)
   const mergeSummary = summaryOf(file.name, merged, named(new Ontology(target)), named(source))
@@ -65,7 +77,8 @@ function merge(target: PackedOntology, format: OntologyFormat, file: MergedFile,
     forgets: true,
   }
   const { made, ...edited } = makeEdits(copy.ontology, [edit], format, copy.apply)
-  const count = (side: "added" | "removed") => made.reduce((total, each) => total + each[side].length, 0)
+  const count = (side: "added" | "removed") =>
+    made.reduce((total, each) => total + withoutComments(each)[side].length, 0)
   const report: MergeReport = {
     axiomsAdded: count("added"),
     axiomsReplaced: count("removed"),
@@ -76,6 +89,8 @@ function merge(target: PackedOntology, format: OntologyFormat, file: MergedFile,
   return { copy, made, edited, report }
 }
 
-function read({ path }: MergedFile): Ontology {
-  return parseOntology(readFileSync(path)).ontology
+/** With its comments, where the target's format has any. */
+function read({ path }: MergedFile, target: OntologyFormat): Ontology {
+  const bytes = readFileSync(path)
+  return (patchers[target] ? parseWithComments(bytes) : parseOntology(bytes)).ontology
 }

@@ -97,6 +97,34 @@ test("another file is saved at once, and a new one leaves the target alone", asy
   expect(headers.get("Content-Disposition")).toContain("new.jsonld.owl")
 })
 
+test("the merged text is that of the target, with the comments of both files", async () => {
+  const server = await testServer()
+  const own = `# Drinks we like\n${food}\n<http://x> a owl:Ontology .\n\n# brewed\n:Beer   a owl:Class ; rdfs:label "Beer" . # cold\n`
+  const other = `${food}# brewed, too\n:Ale a owl:Class ; rdfs:subClassOf :Beer .\n# not ours\n:Beer a owl:Class ; rdfs:label "Bier" .\n`
+  const { id, fileIds } = await server.project("Food", { "food.ttl": own })
+  const pid = `${id}--${fileIds[0]}`
+  expect(await textOf(server, pid)).toBe(own)
+  const merge = `/api/projects/${pid}/merge`
+  const again = await server.ask("POST", `${merge}/analyze`, form({}, own))
+  expect(again.body.conflicts).toMatchObject([{ conflictType: "IDENTICAL_FILE_UPLOAD" }])
+  const execute = async (query: string, strategy: string, content = other) =>
+    (await server.ask("POST", `${merge}/execute${query}`, form({ strategy }, content))).body
+  const written = async (name: string, content?: string) =>
+    textOf(server, (await execute(`?outputFileName=${name}`, "SIMPLE_UNION", content)).targetProjectId)
+  expect(await written("same.owl", own)).toBe(own)
+  for (const text of [await written("new.owl"), await written("new.rdf")])
+    for (const line of ["Drinks we like", "brewed, too", "not ours", "cold"])
+      expect(text.split(line)).toHaveLength(2)
+
+  expect(await execute("", "MANUAL_RESOLUTION")).toMatchObject({ axiomsAdded: 2 })
+  const merged = await textOf(server, pid)
+  expect(merged).toContain(own.trimEnd())
+  expect(merged).toMatch(/# brewed, too\n:Ale +a owl:Class/)
+  expect(merged).not.toContain("not ours")
+  await server.ask("POST", `/api/ontology/${pid}/undo`, {})
+  expect(await textOf(server, pid)).toBe(own)
+})
+
 test("in a draft only its author sees the merge, and nobody merges without the right", async () => {
   const server = await webServer({ olga: "OWNER", ada: "ADMIN", mia: "MEMBER", max: null })
   const created = await server.as("olga", "POST", "/api/projects", {

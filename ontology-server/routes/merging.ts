@@ -13,7 +13,6 @@ import { defaultSuffix, type MergeChoices } from "../merging/mergeChanges.ts"
 import type { MergedFile, MergeReport, threadTasks } from "../merging/mergeThread.ts"
 import { formats, type OntologyFormat } from "../owl/formats.ts"
 import { tasksOf } from "../owl/runInThread.ts"
-import { writeOntology } from "../owl/writeOntology.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { newId } from "../store/ids.ts"
@@ -90,7 +89,7 @@ export function mergeRoutes(router: Router, services: Services): void {
       return withFile({ request, user }, async (file, form) => {
         const { open } = await targetOf(params.id, query, form, user, false)
         const targetVersion = analysed.note(open)
-        return { ...(await inThread("analyze", open.ontology.pack(false), file)), targetVersion }
+        return { ...(await inThread("analyze", open.ontology.pack(false), open.format, file)), targetVersion }
       })
     },
     { reads: true },
@@ -112,8 +111,10 @@ export function mergeRoutes(router: Router, services: Services): void {
       if (outputFileName !== "") {
         const fileName = freeName(params.id, outputFileName, user)
         const { open } = await targetOf(params.id, query, form, user, false)
-        const format = /\.(ttl|n3)$/i.test(outputFileName) ? "turtle" : "rdfxml"
-        const { text, report } = await inThread("write", open.ontology.pack(false), format, file, choices)
+        const format = formatOfNew(outputFileName, open.format)
+        const own = format === open.format ? Uint8Array.from((await open.text()).bytes) : undefined
+        const ontology = open.ontology.pack(false)
+        const { text, report } = await inThread("write", ontology, format, file, choices, own)
         return answer(report, await keep(text, { userId: user.id, fileName, format }))
       }
       const { open, ontologyId, isOther } = await targetOf(params.id, query, form, user, true)
@@ -150,7 +151,7 @@ export function mergeRoutes(router: Router, services: Services): void {
     }
     const { open } = await targetOf(params.id, query, query, user, false)
     const fileName = projects.find(params.id)?.name ?? params.id
-    const text = await writeOntology(open.ontology, open.format)
+    const { bytes: text } = await open.text()
     startFile(response, { fileName, mediaType: formats[open.format].mediaType }, text.length)
     response.end(request.method === "HEAD" ? undefined : text)
     return undefined
@@ -177,6 +178,13 @@ export function mergeRoutes(router: Router, services: Services): void {
     }, keptFor).unref()
     return id
   }
+}
+
+/** Files that end with ".owl" are in any of the formats that all programs for OWL read: a new one looks like the target. */
+function formatOfNew(fileName: string, target: OntologyFormat): OntologyFormat {
+  if (/\.(ttl|n3)$/i.test(fileName)) return "turtle"
+  const isUsual = ["turtle", "owlxml", "functional", "manchester"].includes(target)
+  return isUsual && !/\.rdf$/i.test(fileName) ? target : "rdfxml"
 }
 
 function readChoices(form: Fields): MergeChoices {
