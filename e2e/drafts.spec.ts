@@ -202,6 +202,7 @@ test("a draft is published through a review, taken back, restored and published 
     await button(eve, "Revert this pull request...").click()
     await eve.getByLabel("Reason (required)").fill("Too early")
     await button(eve, "Confirm revert").click()
+    await expect(dora.getByText("eve has reverted “Soups”: Too early")).toBeVisible()
     await expect(requests).toContainText("Reverted because: Too early")
     expect(await shared()).toEqual(before)
     await eve.keyboard.press("Escape")
@@ -237,6 +238,65 @@ test("a draft is published through a review, taken back, restored and published 
     await approve("Baguettes")
     await expect(row(olga, "Baguette")).toBeVisible()
     expect((await shared()).join()).not.toContain("Bread")
+  })
+})
+
+test("typed source goes along into the draft, and a discarded draft's request does not stay unnoticed", async ({
+  team,
+}) => {
+  const [projectId] = (await team.shareFile("olga", "Kitchen", "kitchen.ttl", kitchen)).split("--")
+  await team.ask("olga", "PATCH", `/api/projects/${projectId}/members/dora/role`, { role: "EDITOR" })
+  const [olga, dora] = await Promise.all(
+    ["olga", "dora"].map(person => team.openPage("/projects/Kitchen/files/kitchen.ttl", person)),
+  )
+  if (!olga || !dora) throw new Error("No pages")
+  const requests = olga.getByRole("dialog", { name: "Pull Requests" })
+  const stew = dora.locator(".code-line", { hasText: ":Stew" })
+
+  await test.step("the text of a refused save is still there in the draft", async () => {
+    await dora.getByRole("tab", { name: "Code View" }).click()
+    await button(dora, "Turtle").click()
+    await dora.getByRole("main").getByRole("button", { name: "Edit" }).click()
+    await dora.keyboard.press("Control+End")
+    await dora.keyboard.insertText("\n:Stew a owl:Class ; rdfs:subClassOf :Soup .\n")
+    await button(olga, "Allow public").click()
+    await expect(dora.getByText("Public (View Only)")).toBeVisible()
+    await dora.keyboard.press("Control+s")
+    await expect(dialogOf(dora)).toHaveCount(1)
+    await dialogOf(dora).getByRole("button", { name: "Switch to Draft Mode" }).click()
+    await expect(dora.getByText("Draft Mode", { exact: true })).toBeVisible()
+    await expect(stew).toBeVisible()
+    await dora.keyboard.press("Control+s")
+    await expect(button(dora, "Raise Pull Request")).toHaveCount(0)
+    await expect(button(dora, "Discard")).toBeVisible()
+  })
+
+  await test.step("a discarded draft leaves its request open with a word about it, or closes it", async () => {
+    await button(dora, /^PRs/).click()
+    await button(dora, /^Raise Pull Request/).click()
+    await dora.keyboard.type("Stews")
+    await dora.keyboard.press("Enter")
+    await expect(dialogOf(dora)).toContainText("You have an open pull request: Stews")
+    await dora.keyboard.press("Escape")
+
+    const discard = async (choice: string) => {
+      await button(dora, "Discard").click()
+      await expect(dora.getByRole("alertdialog")).toContainText("Your pull request Stews holds 1 change.")
+      await dora.getByRole("alertdialog").getByRole("button", { name: choice }).click()
+      await expect(dora.getByText("Draft discarded").first()).toBeVisible()
+    }
+    await discard("Discard draft only")
+    await expect(stew).toHaveCount(0)
+    await button(olga, /^PRs/).click()
+    await requests.getByRole("button", { name: /^Stews/ }).click()
+    await expect(requests).toContainText(
+      "The author's draft has no changes any more, but this PR still has 1.",
+    )
+    await requests.getByRole("button", { name: /^Other/ }).click()
+    await expect(requests).toContainText("Added: Stew SubClassOf Soup")
+    await discard("Discard and close PR")
+    await requests.getByRole("tab", { name: "Closed (1)" }).click()
+    await expect(requests.getByText("Review note: Withdrawn by its author")).toBeVisible()
   })
 })
 

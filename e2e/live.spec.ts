@@ -113,6 +113,29 @@ test("three people work on one ontology", async ({ team }) => {
     await expect(ann.getByText("From Ann", { exact: true })).toBeVisible()
   })
 
+  await test.step("others see who edits a class, and what is asked of a change reaches its author", async () => {
+    await button(ben, "Add annotation").click()
+    await expect(ann.getByText("Locked by ben")).toBeVisible()
+    await ben.keyboard.press("Escape")
+    await expect(ann.getByText("Locked by ben")).toHaveCount(0)
+
+    const changeByAnn = (page: Page) =>
+      panelOf(page)
+        .getByRole("list", { name: "Recent changes" })
+        .getByRole("button", { name: /^Soup.*ann/ })
+        .first()
+    await panelOf(ben).getByRole("button", { name: "Expand" }).click()
+    await changeByAnn(ben).click()
+    await panelOf(ben).getByLabel("Request modification").fill("In Italian, please")
+    await button(ben, "Send modification request").click()
+    await expect(ann.getByText(/^About “.*In Italian, please$/)).toBeVisible()
+    await panelOf(ann).getByRole("button", { name: "Expand" }).click()
+    await expect(changeByAnn(ann).getByLabel("Comments")).toBeVisible()
+    await changeByAnn(ann).click()
+    await expect(panelOf(ann).getByRole("list", { name: "Comments" })).toContainText("In Italian, please")
+    for (const page of [ann, ben]) await panelOf(page).getByRole("button", { name: "Collapse" }).click()
+  })
+
   await test.step("the same person's other window follows, without a notice", async () => {
     const other = await ann.context().newPage()
     await other.goto(`${team.address}/projects/Food/files/food.ttl`)
