@@ -88,7 +88,9 @@ export function ExpressionField({
             }}
           />
           {list.draw(() => caretBox(field.current!, start + (found[0]?.start ?? 0)))}
-          {projectId !== undefined && !isFaultTold && <ExpressionStatus projectId={projectId} text={value} />}
+          {projectId !== undefined && !isFaultTold && (
+            <ExpressionStatus projectId={projectId} text={value} isChoosing={list.isShown} />
+          )}
         </>
       )}
     </Field>

@@ -13,7 +13,16 @@ interface Check {
 }
 
 /** Tells whether the expressions are right while somebody types them. */
-export function ExpressionStatus({ projectId, text }: { readonly projectId: string; readonly text: string }) {
+export function ExpressionStatus({
+  projectId,
+  text,
+  isChoosing,
+}: {
+  readonly projectId: string
+  readonly text: string
+  /** The last word is still being chosen, so nothing is wrong with it yet. */
+  readonly isChoosing: boolean
+}) {
   const [check, setCheck] = useState<Check | null>(null)
   const count = expressionBlocks(text).length
 
@@ -35,19 +44,20 @@ export function ExpressionStatus({ projectId, text }: { readonly projectId: stri
   }, [projectId, text])
 
   const isChecked = check?.text === text
+  const fault = isChoosing ? null : check?.fault
   const several = count > 1 ? `${count} expressions` : ""
   return (
     <div
       role="status"
       className={classNames(
         "flex min-h-5 items-start gap-1.5 text-sm",
-        check?.fault ? "text-error" : isChecked ? "text-success" : "text-faint",
+        fault ? "text-error" : isChecked ? "text-success" : "text-faint",
       )}
     >
-      {count === 0 ? null : check?.fault ? (
+      {count === 0 || (isChoosing && check?.fault) ? null : fault ? (
         <>
           <CircleAlert size={13} aria-hidden className="mt-0.5 shrink-0" />
-          <span className="min-w-0 wrap-break-word">{check.fault}</span>
+          <span className="min-w-0 wrap-break-word">{fault}</span>
         </>
       ) : isChecked ? (
         <>

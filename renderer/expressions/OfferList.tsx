@@ -13,6 +13,11 @@ interface OfferListProps {
   readonly onTake: (offer: ExpressionOffer) => void
 }
 
+/** A name as it is read: without the quotes that an expression needs, and with plain apostrophes. */
+function nameIn(text: string): string {
+  return text.startsWith("'") ? text.slice(1, -1).replace(/\\(.)/g, "$1") : text
+}
+
 /** What can stand at the cursor, below it. The focus stays in the field. */
 export function OfferList({ id, place, offers, active, onTake }: OfferListProps) {
   return createPortal(
@@ -50,7 +55,7 @@ export function OfferList({ id, place, offers, active, onTake }: OfferListProps)
             <span className={classNames("truncate", !iri && "font-mono text-sm font-medium text-accent")}>
               {label}
             </span>
-            {iri && text.replace(/^'|'$/g, "") !== label && (
+            {iri && nameIn(text) !== label && (
               <span className="ml-auto truncate font-mono text-xs text-faint">{text}</span>
             )}
           </div>

@@ -173,6 +173,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
               : shortenIri(node.id, prefixes)
             : undefined
         }
+        tellingFrom={shownRows.telling.get(text)}
         searched={searched}
         isCompany={matchedIds !== undefined && !matchedIds.has(node.id) && !isIn(searched, text)}
         unavailable={props.unavailable?.get(node.id)}

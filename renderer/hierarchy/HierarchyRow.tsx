@@ -50,6 +50,8 @@ interface HierarchyRowProps {
   readonly isChecked: boolean | undefined
   /** Given where another entity has the same name: its IRI or a short form of it. */
   readonly iri: string | undefined
+  /** From where on the name differs from one that looks alike. */
+  readonly tellingFrom: number | undefined
   /** The text that a search has looked for; empty without one. */
   readonly searched: string
   /** Only shown because a match stands above or below it. */
@@ -157,6 +159,7 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
         <LongName
           text={props.text}
           searched={props.searched}
+          tellingFrom={props.tellingFrom}
           title={props.tooltip}
           onDoubleClick={() => actions.startRename(node)}
           className={classNames(

@@ -1,6 +1,7 @@
 import { useCallback, useDeferredValue, useMemo } from "react"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
 import { type HierarchyNode, repeatedIds, visibleRows } from "../ontology/HierarchyNode.ts"
+import { tellingParts } from "../ui/LongName.tsx"
 import { sharedLabels } from "../ui/sharedLabels.ts"
 import type { EntityHierarchyPanelProps } from "./hierarchyPanelProps.ts"
 import { rowLabel } from "./rowLabel.ts"
@@ -48,10 +49,14 @@ export function useHierarchyRows<Node extends HierarchyNode>({
     [rows, labelOf],
   )
 
+  const telling = useMemo(() => tellingParts(rows.map(({ node }) => labelOf(node).text)), [rows, labelOf])
+
   return {
     rows,
     expanded,
     labelOf,
+    /** Where names differ from others that look alike. */
+    telling,
     /** Entities whose name others in sight have, too. */
     shared,
     /** Classes that stand there several times. */

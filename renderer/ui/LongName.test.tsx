@@ -1,6 +1,6 @@
 import { render } from "@testing-library/react"
 import { expect, test } from "vitest"
-import { LongName } from "./LongName.tsx"
+import { LongName, tellingParts } from "./LongName.tsx"
 
 test.each([
   ["عينة صخرية من المحجر القديم", "rtl"],
@@ -10,4 +10,15 @@ test.each([
   const { container } = render(<LongName text={text} />)
   expect([container.textContent, container.querySelector("span")?.dir]).toEqual([text, direction])
   expect(container.querySelector("bdi")?.dir).toBe(direction)
+})
+
+test("names that differ in the middle alone are told apart there", () => {
+  const names = [
+    "positive regulation of alpha-beta T cell differentiation",
+    "positive regulation of gamma-delta T cell differentiation",
+    "positive regulation of gamma-delta T cell proliferation",
+    "regulation of T cell differentiation",
+  ]
+  const parts = [...tellingParts(names)].map(([name, from]) => name.slice(from))
+  expect(parts).toEqual(["alpha-beta T cell differentiation", "gamma-delta T cell differentiation"])
 })

@@ -5,6 +5,8 @@ interface LongNameProps extends Omit<ComponentProps<"span">, "children"> {
   readonly text: string
   /** Is marked where the name contains it. */
   readonly searched?: string
+  /** From where on it differs from a neighbour that would look the same: this part stays in sight. */
+  readonly tellingFrom?: number | undefined
 }
 
 /** Shorter names fit even deep in a tree. */
@@ -21,8 +23,8 @@ const cutOff = "overflow-hidden text-ellipsis whitespace-pre"
  * A name in one line. Where it finds no room it gives way in the middle, since long names differ at their end. The
  * element around it is a row, and carries the whole name as its label.
  */
-export function LongName({ text, searched = "", className, ...rest }: LongNameProps) {
-  const cut = text.length > SHORT_NAME ? startOfEnd(text) : text.length
+export function LongName({ text, searched = "", tellingFrom, className, ...rest }: LongNameProps) {
+  const cut = text.length > SHORT_NAME ? (tellingFrom ?? startOfEnd(text)) : text.length
   const found = searched ? text.toLowerCase().indexOf(searched.toLowerCase()) : -1
   const part = (from: number, to: number) => marked(text, from, to, found, found + searched.length)
   const isRightToLeft = startsRightToLeft.test(text)
@@ -34,15 +36,46 @@ export function LongName({ text, searched = "", className, ...rest }: LongNamePr
     )
   }
   const [direction, opposite] = isRightToLeft ? ["rtl", "ltr"] : ["ltr", "rtl"]
+  const isTold = tellingFrom !== undefined
   return (
     <span {...rest} dir={direction} className={classNames("flex min-w-0", className)}>
-      <span className={classNames(cutOff, "shrink-[9999]")}>{part(0, cut)}</span>
-      {/* In the narrowest place the very last letters stay. */}
-      <span dir={opposite} className={cutOff}>
+      <span className={classNames(cutOff, "shrink-[9999]", isTold && "min-w-14")}>{part(0, cut)}</span>
+      {/* In the narrowest place the very last letters stay, unless the first ones tell more. */}
+      <span dir={isTold ? direction : opposite} className={cutOff}>
         <bdi dir={direction}>{part(cut, text.length)}</bdi>
       </span>
     </span>
   )
+}
+
+const STARTING_LETTERS = 12
+
+/** For names that look like another one once they are cut in the middle: where they begin to differ from it. */
+export function tellingParts(names: Iterable<string>): ReadonlyMap<string, number> {
+  const alike = new Map<string, string[]>()
+  for (const name of new Set(names)) {
+    if (name.length <= SHORT_NAME) continue
+    const look = `${name.slice(0, STARTING_LETTERS)}…${name.slice(startOfEnd(name))}`
+    alike.set(look, [...(alike.get(look) ?? []), name])
+  }
+  const parts = new Map<string, number>()
+  for (const group of alike.values()) {
+    if (group.length < 2) continue
+    // In this order the name that is most alike stands beside each one.
+    group.sort()
+    for (const [index, name] of group.entries()) {
+      const same = Math.max(sameLetters(name, group[index - 1]), sameLetters(name, group[index + 1]))
+      const word = name.slice(0, same + 1).search(/[^\s_/#-]+$/)
+      if (word > STARTING_LETTERS) parts.set(name, word)
+    }
+  }
+  return parts
+}
+
+function sameLetters(name: string, other = ""): number {
+  let same = 0
+  while (same < name.length && name[same] === other[same]) same++
+  return same
 }
 
 /** At a word or a part of an IRI, else at a hump; else the last few letters have to do. */
