@@ -12,16 +12,20 @@ export interface Measurement {
 
 const folder = new URL("./bench/", import.meta.url)
 const chosen = process.argv.slice(2)
+/** These take half an hour, and the memory of a whole machine. */
+const onlyNamed = ["giant"]
 const files = (await readdir(folder))
-  .filter(file => file.endsWith(".ts") && (chosen.length === 0 || chosen.includes(file.slice(0, -3))))
+  .filter(file => file.endsWith(".ts"))
+  .filter(file =>
+    chosen.length > 0 ? chosen.includes(file.slice(0, -3)) : !onlyNamed.includes(file.slice(0, -3)),
+  )
   .sort()
 
 for (const file of files) {
-  const { measure }: { measure: () => Promise<readonly Measurement[]> } = await import(
-    new URL(file, folder).href
-  )
+  const { measure }: { measure: () => Promise<readonly Measurement[]> | AsyncIterable<Measurement> } =
+    await import(new URL(file, folder).href)
   console.log(`\n${file.slice(0, -3)}`)
-  for (const measurement of await measure()) console.log(`  ${describe(measurement)}`)
+  for await (const measurement of await measure()) console.log(`  ${describe(measurement)}`)
 }
 process.exit(0)
 

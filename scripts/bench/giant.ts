@@ -1,0 +1,186 @@
+import { createWriteStream, openAsBlob } from "node:fs"
+import { mkdir, mkdtemp, rm } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { Readable } from "node:stream"
+import { pipeline } from "node:stream/promises"
+import { setTimeout as pause } from "node:timers/promises"
+import { type Server, startServer } from "../../e2e/startServer.ts"
+import { tokenFor, tokenSecret, writePeople } from "../../ontology-server/testPeople.ts"
+import type { Measurement } from "../bench.ts"
+import { largeOntology } from "../largeOntology.ts"
+import { classIri } from "../serveLargeOntology.ts"
+
+/** Others may be asked for with `CLASSES="50000 200000"`. A million take 12 GB and half an hour. */
+const sizes = (process.env.CLASSES ?? "50000 200000 1000000").split(" ").map(Number)
+/** Every twentieth class is directly below this one, too. */
+const hub = classIri(7)
+
+/**
+ * Everyday requests about very large ontologies, and how long somebody else with a small one has to wait for each answer meanwhile.
+ * What doesn't depend on the size stays level.
+ */
+export async function* measure(): AsyncGenerator<Measurement> {
+  for (const classes of sizes) {
+    const folder = await mkdtemp(join(tmpdir(), "kelvarin-giant-"))
+    try {
+      const file = join(folder, "giant.ttl")
+      await pipeline(Readable.from(giantOntology(classes)), createWriteStream(file))
+      yield* await measureTeam(join(folder, "team"), classes, file)
+      yield* await measureSaves(join(folder, "desktop"), classes, file)
+    } finally {
+      await rm(folder, { recursive: true, force: true, maxRetries: 5 })
+    }
+  }
+}
+
+async function measureTeam(dataFolder: string, classes: number, file: string): Promise<Measurement[]> {
+  await mkdir(dataFolder)
+  await writePeople(dataFolder, { ada: "OWNER", ben: "OWNER" })
+  const server = await startServer(dataFolder, {
+    switches: address => [`--app.base-url=${address}`],
+    environment: { JWT_SECRET: tokenSecret },
+  })
+  try {
+    const [ada, ben] = [person(server, "ada"), person(server, "ben")]
+    const { time, measurements } = await measuring(classes, ben)
+    let pid = ""
+    await time("read", async () => {
+      pid = await ada.upload(await openAsBlob(file), "giant.ttl")
+    })
+    const page = { format: "turtle", startLine: "0", lineCount: "100" }
+    await time("top of the tree", () => ada.ask("GET", `classes/top-level/${pid}`))
+    await time("class with many children", () =>
+      ada.ask("GET", `classes/children/${pid}`, { parentIri: hub }),
+    )
+    await time("its usage", () => ada.ask("GET", `classes/usage/${pid}`, { classIri: hub }))
+    await time("search", () => ada.ask("GET", `search/${pid}`, { q: "renal cortex" }))
+    await time("edit", () => ada.edit(pid, classes))
+    await time("source", () => ada.ask("GET", `${pid}/content-page`, page))
+    await time("export", () => ada.ask("GET", `export/${pid}`, { format: "turtle" }))
+    await time("export in another format", () => ada.ask("GET", `export/${pid}`, { format: "functional" }))
+    await time("first edit of a draft", () => ada.edit(pid, classes, { draft: "true" }))
+    await time("source of the draft", () => ada.ask("GET", `${pid}/content-page`, { ...page, draft: "true" }))
+    await time("merge of one class analysed", () => ada.analyse(pid, [...largeOntology(1)].join("")))
+    return measurements
+  } finally {
+    await server.stop()
+  }
+}
+
+/** On a desktop, since a team's server saves when nobody waits for it. */
+async function measureSaves(dataFolder: string, classes: number, file: string): Promise<Measurement[]> {
+  const server = await startServer(dataFolder)
+  try {
+    const user = person(server, "ada")
+    const { time, measurements } = await measuring(classes, user)
+    const pid = await user.upload(await openAsBlob(file), "giant.ttl")
+    for (const name of ["first save", "save"]) {
+      await user.edit(pid, classes)
+      await time(name, () => user.save(pid))
+    }
+    return measurements
+  } finally {
+    await server.stop()
+  }
+}
+
+/** Measures requests while somebody else is at work on a small ontology. */
+async function measuring(classes: number, somebodyElse: ReturnType<typeof person>) {
+  const small = await somebodyElse.upload(new Blob([...largeOntology(100)]), "small.ttl")
+  const measurements: Measurement[] = []
+  const time = async (request: string, work: () => Promise<unknown>) => {
+    const others = watch(() => somebodyElse.ask("GET", `classes/details/${small}`, { classIri: hub }))
+    const start = performance.now()
+    try {
+      await work()
+    } finally {
+      const value = performance.now() - start
+      const name = `${classes.toLocaleString("en")} classes: ${request}`
+      const waited = { name: `${name}, longest wait of others`, value: await others.end(), unit: "ms" }
+      measurements.push({ name, value, unit: "ms" }, { ...waited, aim: "100 ms" })
+    }
+  }
+  return { time, measurements }
+}
+
+function* giantOntology(classes: number): Generator<string> {
+  yield* largeOntology(classes)
+  for (let index = 20; index < classes; index += 20) yield `<${classIri(index)}> rdfs:subClassOf <${hub}> .\n`
+}
+
+/** Somebody of the workspace, and what they ask the server for. */
+function person({ address }: Server, id: string) {
+  const send = async (method: string, path: string, body?: object) => {
+    const isForm = body instanceof FormData
+    const answer = await fetch(address + path, {
+      method,
+      headers: {
+        Authorization: `Bearer ${tokenFor(id, tokenSecret, 0, "lab")}`,
+        ...(body && !isForm && { "Content-Type": "application/json" }),
+      },
+      ...(body && { body: isForm ? body : JSON.stringify(body) }),
+    })
+    if (!answer.ok) throw new Error(`${method} ${path}: ${await answer.text()}`)
+    return answer
+  }
+  let edits = 0
+  const form = (content: Blob, fileName: string) => {
+    const form = new FormData()
+    form.append("file", content, fileName)
+    form.append("fileName", fileName)
+    return form
+  }
+  return {
+    /** The answer may be very long: it is taken and let go. */
+    async ask(method: string, path: string, query: Readonly<Record<string, string>> = {}, body?: object) {
+      const answer = await send(method, `/api/ontology/${path}?${new URLSearchParams(query)}`, body)
+      for await (const _ of answer.body ?? []);
+    },
+    async upload(content: Blob, fileName: string): Promise<string> {
+      const project = { workspaceId: "lab", name: fileName, shareWith: "all" }
+      const { projectId } = (await (await send("POST", "/api/projects", project)).json()).project
+      const path = `/api/projects/${projectId}/files`
+      const { fileId } = await (await send("POST", path, form(content, fileName))).json()
+      const pid = `${projectId}--${fileId}`
+      await this.open(pid)
+      return pid
+    },
+    async open(pid: string) {
+      await send("POST", `/api/ontology/warm/${pid}?timeoutMs=1200000`, {})
+    },
+    async edit(pid: string, classes: number, query: Readonly<Record<string, string>> = {}) {
+      const ops = [{ type: "updateClassLabel", iri: classIri(classes >> 1), label: `Label ${edits++}` }]
+      await this.ask("POST", `mutations/${pid}`, query, { ops })
+    },
+    async save(pid: string) {
+      await send("POST", `/api/desktop/save/${pid}`, {})
+    },
+    async analyse(pid: string, text: string) {
+      await send("POST", `/api/projects/${pid}/merge/analyze`, form(new Blob([text]), "one.ttl"))
+    },
+  }
+}
+
+/** Asks again and again until the end; gives the longest wait for an answer. */
+function watch(ask: () => Promise<unknown>) {
+  let longest = 0
+  let isOver = false
+  const watching = (async () => {
+    while (!isOver) {
+      const start = performance.now()
+      await ask()
+      longest = Math.max(longest, performance.now() - start)
+      await pause(5)
+    }
+  })()
+  // Whoever measures hears of a failure at the end.
+  watching.catch(() => {})
+  return {
+    async end() {
+      isOver = true
+      await watching
+      return longest
+    },
+  }
+}
