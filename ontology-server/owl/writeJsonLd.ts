@@ -7,10 +7,11 @@ import { type RdfResource, rdfResources } from "./rdfResources.ts"
 import type { TextBuilder } from "./TextBuilder.ts"
 import { citationNamespaces, rdf } from "./vocabulary.ts"
 
-type Json = string | Json[] | { [key: string]: Json | true }
+export type Json = string | Json[] | { [key: string]: Json | true }
 
 export function writeJsonLd(ontology: Ontology, body: TextBuilder, prefixes = Prefixes.of(ontology)): string {
   const mistaken = new Set<string>()
+  const { node } = jsonLdWriter(nameOf)
   let isFirst = true
   for (const resource of rdfResources(ontology, { nested: true })) {
     body.add(`${isFirst ? "" : ","}\n    ${jsonText(node(resource), "    ")}`)
@@ -39,31 +40,36 @@ export function writeJsonLd(ontology: Ontology, body: TextBuilder, prefixes = Pr
     if (scheme !== undefined && prefixes.isDeclared(scheme)) mistaken.add(scheme)
     return iri
   }
+}
+
+/** Things and values as JSON, with the names and keys of some context. */
+export function jsonLdWriter(nameOf: (iri: Iri) => string, keyOf = nameOf) {
+  return { node, value }
 
   function node({ name, properties }: RdfResource): Json {
     const members: { [key: string]: Json } = name === "" ? {} : { "@id": nameOf(name) }
-    for (const [predicate, value] of properties) {
-      const isType = predicate === rdf("type") && typeof value === "string"
-      const key = isType ? "@type" : nameOf(predicate)
+    for (const [predicate, object] of properties) {
+      const isType = predicate === rdf("type") && typeof object === "string"
+      const key = isType ? "@type" : keyOf(predicate)
       const values = members[key]
-      const json = isType ? nameOf(value) : valueOfProperty(value)
+      const json = isType ? nameOf(object) : value(object)
       if (Array.isArray(values)) values.push(json)
       else members[key] = [json]
     }
     return members
   }
 
-  function valueOfProperty(value: RdfValue): Json {
-    if (typeof value === "string") return { "@id": nameOf(value) }
-    if (isList(value)) return { "@list": value.map(valueOfProperty) }
-    if ("properties" in value) return node({ name: "", properties: value.properties })
-    if (value.language) return { "@value": value.value, "@language": value.language }
-    return value.datatype ? { "@value": value.value, "@type": nameOf(value.datatype) } : value.value
+  function value(object: RdfValue): Json {
+    if (typeof object === "string") return { "@id": nameOf(object) }
+    if (isList(object)) return { "@list": object.map(value) }
+    if ("properties" in object) return node({ name: "", properties: object.properties })
+    if (object.language) return { "@value": object.value, "@language": object.language }
+    return object.datatype ? { "@value": object.value, "@type": nameOf(object.datatype) } : object.value
   }
 }
 
 /** JSON with one member to a line, but values and references in one piece. */
-function jsonText(value: Json | true, indent: string): string {
+export function jsonText(value: Json | true, indent: string): string {
   const inner = `${indent}  `
   if (Array.isArray(value)) {
     const items = value.map(each => jsonText(each, inner))

@@ -50,7 +50,8 @@ export async function prepareText(
   changed: ReadonlySet<number>,
 ): Promise<PreparedText> {
   const patcher = patchers[format]
-  if (text.length <= longestAtOnce || !patcher) return { text, format }
+  // All of a JSON text is gone through, which would keep others waiting here.
+  if (text.length <= longestAtOnce || !patcher || format === "jsonld") return { text, format }
   if (changed.size <= mostAtOnce) return { text, format, blocks: await inSlices(patcher(text)) }
   const { fingerprint } = ontology
   const names = await inSlices(findOnlyRename(ontology, split(ontology, changed)))

@@ -287,9 +287,93 @@ const owlXml = `<?xml version="1.0"?>
 </Ontology>
 `
 
+/** As other programs write it, for who reads the file as plain JSON. */
+const jsonLd = `{
+  "@context": {
+    "@base": "http://x.org/",
+    "owl": "http://www.w3.org/2002/07/owl#",
+    "rdfs": "http://www.w3.org/2000/01/rdf-schema#",
+    "id": "@id",
+    "type": "@type",
+    "name": "rdfs:label",
+    "isA": { "@id": "rdfs:subClassOf", "@type": "@id" }
+  },
+  "@graph": [
+    {
+      "id": "#Food",
+      "type": "owl:Class"
+    },
+    {
+      "id": "#eats",
+      "type": "owl:ObjectProperty"
+    },
+    {
+      "id": "_:b0",
+      "type": "owl:Restriction",
+      "owl:onProperty": {
+        "id": "#eats"
+      },
+      "owl:someValuesFrom": {
+        "id": "#Food"
+      }
+    },
+    {
+      "id": "#Pizza",
+      "type": "owl:Class",
+      "name": "Pizza é",
+      "isA": [
+        "#Food",
+        "_:b0"
+      ]
+    }
+  ]
+}
+`
+
 test.each<
   [what: string, format: OntologyFormat, text: string, change: Change, before: string, after: string]
 >([
+  [
+    "an edited value",
+    "jsonld",
+    jsonLd,
+    () => ({ removed: [label("Pizza", "Pizza é")], added: [label("Pizza", "Pie")] }),
+    '"Pizza é"',
+    '"Pie"',
+  ],
+  [
+    "one more",
+    "jsonld",
+    jsonLd,
+    () => ({ added: [label("Pizza", "Pie")] }),
+    '"Pizza é"',
+    '[\n        "Pizza é",\n        "Pie"\n      ]',
+  ],
+  [
+    "the first value",
+    "jsonld",
+    jsonLd,
+    () => ({ added: [below("Food", x("Pizza"))] }),
+    '"type": "owl:Class"',
+    '"type": "owl:Class",\n      "isA": "#Pizza"',
+  ],
+  [
+    "a new class",
+    "jsonld",
+    jsonLd,
+    () => ({ added: [isClass("Pie"), below("Pie", x("Food"))] }),
+    "\n  ]",
+    ',\n    {\n      "id": "http://x.org/#Pie",\n      "type": "owl:Class",\n      "isA": "#Food"\n    }\n  ]',
+  ],
+  ["a renamed class", "jsonld", jsonLd, renamed, '"id": "#Pizza"', '"id": "#Pie"'],
+  [
+    "a deleted class",
+    "jsonld",
+    jsonLd,
+    ontology => ({ removed: naming(ontology, "Pizza") }),
+    jsonLd.slice(jsonLd.indexOf(',\n    {\n      "id": "_:b0'), jsonLd.indexOf("\n  ]\n")),
+    "",
+  ],
   [
     "an edited value",
     "functional",

@@ -44,7 +44,8 @@ function withComments(
   ontology: Ontology,
 ): TextEdit[][] {
   const patcher = patchers[format]
-  if (!patcher) return rounds
+  // JSON has no comments.
+  if (!patcher || format === "jsonld") return rounds
   const now = atOnce(patcher(rounds.reduce(applyEdits, text)))
   const edits = placeComments(now, new TextComments(now, ontology), ontology)
   return edits.length > 0 ? [...rounds, edits] : rounds

@@ -3,6 +3,7 @@ import { Graph } from "../owl/Graph.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { readFunctional } from "../owl/readFunctional.ts"
 import { readGraph } from "../owl/readGraph.ts"
+import { readJsonLd } from "../owl/readJsonLd.ts"
 import { readManchester } from "../owl/readManchester.ts"
 import { readObo } from "../owl/readObo.ts"
 import { readOwlXml } from "../owl/readOwlXml.ts"
@@ -22,6 +23,7 @@ const readers: Readonly<Partial<Record<OntologyFormat, ReadPart>>> = {
   turtle: graphReader(readTurtle),
   ntriples: graphReader(readTurtle),
   rdfxml: graphReader(readRdfXml),
+  jsonld: graphReader((text, graph) => readJsonLd(text.toString(), graph)),
   functional: (text, part) => readFunctional(text, "", part),
   manchester: (text, part) => readManchester(text, "", part),
   owlxml: (text, part) => readOwlXml(text, "", part),
