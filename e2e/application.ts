@@ -65,6 +65,16 @@ export async function focusOn(target: Locator): Promise<void> {
   }).toPass()
 }
 
+/** Writes a word with an input method: the Enter that accepts it is the method's own. */
+export async function compose(page: Page, word: string): Promise<void> {
+  const device = await page.context().newCDPSession(page)
+  const { length } = word
+  await device.send("Input.imeSetComposition", { text: word, selectionStart: length, selectionEnd: length })
+  const enter = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 229 }
+  await device.send("Input.dispatchKeyEvent", { type: "rawKeyDown", ...enter })
+  await device.send("Input.insertText", { text: word })
+}
+
 /** Opens a text as the file of a new project. */
 export async function openNewFile(
   page: Page,

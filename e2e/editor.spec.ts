@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test"
-import { expect, storeFile, test } from "./application.ts"
+import { compose, expect, storeFile, test } from "./application.ts"
 
 const ontology = `
 @prefix : <http://example.org/wine#> .
@@ -177,16 +177,6 @@ test("classes are found, created, renamed and deleted by keyboard alone", async 
   for (const key of ["Tab", "Tab", "Enter"]) await keyboard.press(key)
   await expect(row("黒ビール (Porter)")).toBeHidden()
 })
-
-/** Writes a word with an input method: the Enter that accepts it is the method's own. */
-async function compose(page: Page, word: string): Promise<void> {
-  const device = await page.context().newCDPSession(page)
-  const { length } = word
-  await device.send("Input.imeSetComposition", { text: word, selectionStart: length, selectionEnd: length })
-  const enter = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 229 }
-  await device.send("Input.dispatchKeyEvent", { type: "rawKeyDown", ...enter })
-  await device.send("Input.insertText", { text: word })
-}
 
 /** What a user does in the editor. */
 function editorOf(page: Page) {

@@ -7,6 +7,8 @@ export interface TextEdit {
 
 interface Step extends TextEdit {
   readonly onTravel?: (() => void) | undefined
+  /** Tells the words apart that an input method puts together. */
+  readonly composition?: number | undefined
 }
 
 /** Typing that pauses for longer becomes a step of its own. */
@@ -24,8 +26,11 @@ export class EditHistory {
   /** `onTravel` is called whenever the step is taken back or made again. */
   add(edit: Step, now = Date.now()): void {
     const last = this.#done.at(-1)
+    const isPaused = now - this.#lastAt >= PAUSE
     const joined =
-      last && this.#undone.length === 0 && now - this.#lastAt < PAUSE ? join(last, edit) : undefined
+      last && this.#undone.length === 0
+        ? (joinComposed(last, edit) ?? (isPaused ? undefined : join(last, edit)))
+        : undefined
     if (joined) this.#done[this.#done.length - 1] = joined
     else this.#done.push(edit)
     this.#undone = []
@@ -48,9 +53,18 @@ export class EditHistory {
   }
 }
 
+/** Until a word is complete, each stroke replaces some of what those before have written. */
+function joinComposed(last: Step, next: Step): Step | undefined {
+  const at = next.start - last.start
+  const isSame = next.composition !== undefined && next.composition === last.composition
+  if (!isSame || at < 0 || at + next.removed.length > last.inserted.length) return undefined
+  const inserted = last.inserted.slice(0, at) + next.inserted + last.inserted.slice(at + next.removed.length)
+  return { ...last, inserted }
+}
+
 /** Letters typed or deleted one after the other are one step. */
 function join(last: Step, next: Step): Step | undefined {
-  if (last.onTravel || next.onTravel) return undefined
+  if (last.onTravel || next.onTravel || last.composition !== next.composition) return undefined
   const isTyping = next.removed === "" && next.inserted.length === 1 && next.inserted !== "\n"
   if (isTyping && last.inserted !== "" && next.start === last.start + last.inserted.length)
     return { ...last, inserted: last.inserted + next.inserted }

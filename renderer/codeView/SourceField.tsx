@@ -106,6 +106,8 @@ export function SourceField({
   const selection = useRef<Selection>({ start: 0, end: 0, isBackward: false })
   /** The text in which the selection is counted. */
   const selectedIn = useRef(source)
+  /** Counts the words that an input method has put together. */
+  const composition = useRef(0)
   /** The part of the selection that lies in the field, as it was last set or read. */
   const shown = useRef({ start: 0, end: 0 })
   const text = source.rows(first, end).join("\n")
@@ -239,7 +241,8 @@ export function SourceField({
       else start--
     }
     const edit = { start, removed: source.slice(start, end), inserted: local.inserted }
-    history.add(edit)
+    const isComposed = nativeEvent instanceof InputEvent && /Composition/.test(nativeEvent.inputType)
+    history.add(isComposed ? { ...edit, composition: composition.current } : edit)
     shown.current = { start: target.selectionStart, end: target.selectionEnd }
     replace(edit, {
       start: start + target.selectionStart - local.start,
@@ -361,7 +364,10 @@ export function SourceField({
       onKeyDown={onKeyDown}
       onCopy={onCopy}
       onCut={onCopy}
-      onCompositionStart={hold}
+      onCompositionStart={() => {
+        composition.current++
+        hold()
+      }}
       onCompositionEnd={release}
       onPointerDown={hold}
       // The field shows all it holds; the lines around it scroll.

@@ -115,6 +115,16 @@ test("typing in one go is one step back, and forward again", () => {
   expect(history.redo()).toBeUndefined()
 })
 
+test("a composed word is one step back, however often its strokes replaced each other", () => {
+  const history = new EditHistory()
+  const strokes = ["", "m", "み", "みn", "みな", "皆", "皆n", "皆の"]
+  for (const [index, text] of strokes.entries())
+    if (index > 0)
+      history.add({ ...editBetween(strokes[index - 1]!, text), composition: index < 6 ? 1 : 2 }, index * 2000)
+  expect(history.undo()).toEqual({ start: 1, removed: "の", inserted: "" })
+  expect(history.undo()).toEqual({ start: 0, removed: "皆", inserted: "" })
+})
+
 test("what is typed before the same letters is one step too", () => {
   const history = new EditHistory()
   history.add(editBetween("  x", "a  x", 1), 0)

@@ -18,4 +18,4 @@ export function SectionColumns({ first, second }: { readonly first: ReactNode; r
 }
 
 const column =
-  "flow-root min-w-0 @[60rem]/columns:flex @[60rem]/columns:max-h-[calc(100cqh-2rem)] @[60rem]/columns:flex-col"
+  "flow-root min-w-0 @[960px]/columns:flex @[960px]/columns:max-h-[calc(100cqh-2rem)] @[960px]/columns:flex-col"

@@ -64,7 +64,7 @@ export function SectionFrame<Row>({
         // Empty sections stand close together.
         "mt-px not-first:data-filled:mt-2.5 [[data-filled]+&]:mt-2.5",
         // In a column that is as high as the pane it takes the room that is there.
-        isLong && "@[60rem]/columns:flex @[60rem]/columns:min-h-54 @[60rem]/columns:flex-col",
+        isLong && "@[960px]/columns:flex @[960px]/columns:min-h-54 @[960px]/columns:flex-col",
       )}
     >
       <SectionHeader
@@ -83,7 +83,7 @@ export function SectionFrame<Row>({
             "flex min-h-0 flex-col",
             // What is typed between the rows needs more room.
             isLong && (isTall ? "max-h-96" : "max-h-48 has-[textarea]:max-h-96"),
-            isLong && "@[60rem]/columns:max-h-none!",
+            isLong && "@[960px]/columns:max-h-none!",
           )}
         >
           <VirtualList

@@ -13,9 +13,9 @@ import {
   indexOfNode,
   LOAD_MORE_ID,
 } from "../ontology/HierarchyNode.ts"
-import { commandOfKey } from "../ui/command.ts"
+import { commandOfKey, isPressed } from "../ui/command.ts"
 import { Splitter } from "../ui/Splitter.tsx"
-import { HierarchyContextMenu } from "./HierarchyContextMenu.tsx"
+import { HierarchyContextMenu, hasContextMenu } from "./HierarchyContextMenu.tsx"
 import { HierarchyHeader } from "./HierarchyHeader.tsx"
 import { LoadingRows, NoChoice, NoClassesYet, NoRows } from "./HierarchyPlaceholder.tsx"
 import { HierarchyRow } from "./HierarchyRow.tsx"
@@ -94,7 +94,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
     isViewOnly ? props.onViewOnlyAction?.() : command.run(context)
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    const mode = hierarchyViews.find(({ key }) => key === event.key.toUpperCase())?.mode
+    const mode = hierarchyViews.find(({ key }) => isPressed(key, event))?.mode
     if (mode && !takesLetters(event.target)) props.onViewModeChange?.(mode)
     if (hideToolbarActions) return
     const command = commandOfKey(commandsOf(kind), event, contextOf())
@@ -210,6 +210,14 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
             onDisplayModeChange={props.onDisplayModeChange}
             onRun={run}
             onOpenPreferences={props.onOpenPreferences}
+            onOpenMenu={
+              hasContextMenu(kind)
+                ? at => {
+                    const row = rows[indexOfNode(rows, selectedItem?.id, chosenKey)]
+                    if (row) actions.openMenu(row, at)
+                  }
+                : undefined
+            }
           />
         )}
         <HierarchySearch
@@ -220,6 +228,10 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
           depth={props.searchMatchSubtreeDepth ?? 5}
           onDepthChange={props.onSearchMatchSubtreeDepthChange}
         />
+        {/* The rows tell it to the eye. */}
+        <p role="status" className="sr-only">
+          {searched && matchedIds && !props.isLoading && `${matchedIds.size.toLocaleString()} found`}
+        </p>
         {props.isLoading ? (
           <LoadingRows kind={kind} />
         ) : rows.length > 0 ? (

@@ -1,4 +1,4 @@
-import { Fingerprint, Settings2, Tag, TriangleAlert } from "lucide-react"
+import { Ellipsis, Fingerprint, Settings2, Tag, TriangleAlert } from "lucide-react"
 import type { HierarchyDisplayMode } from "../core/preferencesService.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
 import type { HierarchyViewMode } from "../ontology/HierarchyNode.ts"
@@ -24,6 +24,8 @@ interface HierarchyHeaderProps {
   readonly onDisplayModeChange: ((mode: HierarchyDisplayMode) => void) | undefined
   readonly onRun: (command: HierarchyCommand, context: HierarchyContext) => void
   readonly onOpenPreferences: (() => void) | undefined
+  /** Opens the menu of the selected row; given where rows have one. */
+  readonly onOpenMenu: ((at: { readonly x: number; readonly y: number }) => void) | undefined
 }
 
 export function HierarchyHeader(props: HierarchyHeaderProps) {
@@ -89,6 +91,19 @@ export function HierarchyHeader(props: HierarchyHeaderProps) {
             onClick={() => props.onRun(command, context)}
           />
         ))}
+        {props.onOpenMenu && (
+          <IconButton
+            label="More actions"
+            tooltip="More actions for the selected entity (right click)"
+            icon={<Ellipsis size={15} />}
+            aria-haspopup="menu"
+            disabled={context.entity === null}
+            onClick={({ currentTarget }) => {
+              const { left: x, bottom: y } = currentTarget.getBoundingClientRect()
+              props.onOpenMenu?.({ x, y })
+            }}
+          />
+        )}
       </div>
       <div className="col-start-3 row-start-1 -my-0.5 flex">
         <IconButton

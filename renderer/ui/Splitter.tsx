@@ -71,7 +71,7 @@ export function Splitter({
         resize(shownSize(event.currentTarget) + direction * (step === 0 ? -KEY_STEP : KEY_STEP))
       }}
       className={classNames(
-        "relative z-10 shrink-0 bg-line transition-colors hover:bg-accent active:bg-accent",
+        "relative z-10 shrink-0 touch-none bg-line transition-colors hover:bg-accent active:bg-accent",
         "before:absolute before:content-['']",
         vertical
           ? "w-px cursor-col-resize before:inset-y-0 before:-inset-x-1"

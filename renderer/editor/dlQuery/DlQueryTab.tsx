@@ -99,6 +99,7 @@ function QueryColumn() {
     isReader: isViewOnly(model),
   }))
   const expression = useDlExpression()
+  const isExample = useEditorScreen(model => model.dlQueryText === null)
   const [isHelpOpen, setHelpOpen] = useState(false)
   const { runDlQuery, stopDlQuery, openDialog, showViewOnlyNotice } = store.getState()
   const isRunning = run.state === "running"
@@ -158,7 +159,13 @@ function QueryColumn() {
         </Button>
       </div>
       {isHelpOpen && <SyntaxReference />}
-      <div onKeyDown={onKeyDown}>
+      <div
+        onKeyDown={onKeyDown}
+        onFocus={({ target }) => {
+          // What is typed first takes the example's place. A click sets its caret only after this.
+          if (isExample && target instanceof HTMLTextAreaElement) requestAnimationFrame(() => target.select())
+        }}
+      >
         <ExpressionField
           projectId={projectId}
           label="Class expression"
