@@ -186,7 +186,7 @@ test("a draft is published through a review, taken back, restored and published 
     await button(eve, "Keep draft").click()
     await button(eve, "Approve & Merge").click()
     await expect(eve.getByText("PR Approved")).toBeVisible()
-    await expect(dora.getByText("eve has approved “Soups”.")).toBeVisible()
+    await expect(dora.getByText("eve has approved “Soups”: Delicious")).toBeVisible()
     const after = await shared()
     expect(after.filter(line => !before.includes(line))).toEqual(published)
     expect(before.filter(line => !after.includes(line))).toEqual([

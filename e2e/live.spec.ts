@@ -103,8 +103,8 @@ test("three people work on one ontology", async ({ team }) => {
   await test.step("both edit one class, and nothing is lost; an undo is seen by the other", async () => {
     await classNamed(ann, "Soup").click()
     await classNamed(ben, "Soup").click()
-    await addComment(ann, "From Ann")
     await addComment(ben, "From Ben")
+    await addComment(ann, "From Ann")
     for (const page of [ann, ben])
       for (const text of ["From Ann", "From Ben"])
         await expect(page.getByText(text, { exact: true })).toBeVisible()
@@ -147,6 +147,17 @@ test("three people work on one ontology", async ({ team }) => {
     await expect(classNamed(other, "Dessert")).toBeVisible()
     await expect(other.getByText('ann added "Dessert"')).toHaveCount(0)
     await other.close()
+  })
+
+  await test.step("whoever undoes what others have built on is told of theirs", async () => {
+    await edit("ben", { type: "createClass", iri: iri("Sorbet"), label: "Sorbet", parent: iri("Dessert") })
+    await ann.keyboard.press("Control+z")
+    const question = ann.getByRole("dialog", { name: "Cannot undo" })
+    await expect(question).toContainText("Create class Sorbet by ben")
+    await question.getByRole("button", { name: "Undo their changes too" }).click()
+    for (const page of [ann, ben]) await expect(classNamed(page, "Dessert")).toHaveCount(0)
+    await ann.keyboard.press("Control+y")
+    for (const page of [ann, ben]) await expect(classNamed(page, "Dessert")).toBeVisible()
   })
 
   await test.step("nothing comes back by being named after it was deleted", async () => {

@@ -234,7 +234,7 @@ async function noting(draft: OpenOntology, work: () => Promise<void>): Promise<r
 }
 
 /** One record for changes of a draft and of the shared ontology: the page may show either. */
-function inAll(changes: readonly (AppliedChange | undefined)[]): AppliedChange | undefined {
+export function inAll(changes: readonly (AppliedChange | undefined)[]): AppliedChange | undefined {
   const [first, ...others] = changes.filter(change => change !== undefined)
   if (!first || others.length === 0) return first
   const all = [first, ...others]

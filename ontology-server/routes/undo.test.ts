@@ -1,5 +1,6 @@
 import { expect, test } from "vitest"
 import { serverWith, testServer } from "../testServer.ts"
+import { create, iri, teamWithPets } from "../testTeam.ts"
 
 const x = (name: string) => `http://x.org/p#${name}`
 const food = "Prefix(:=<http://x.org/p#>)\nOntology(<http://x.org/p> Declaration(Class(:Food)))"
@@ -175,6 +176,54 @@ test("an old name that is in use again is not taken back", async () => {
   await create("Food")
   const { body } = await post(`change-sets/${renamed.body.changeSetId}/undo`)
   expect(body.error).toBe("The old name is in use again.")
+})
+
+test("everybody undoes and redoes their own steps first, and those of others only with their consent", async () => {
+  const { ask, edit, classes } = await teamWithPets()
+  const next = async (user: string) => {
+    const { undo, redo } = (await ask(user, "GET", "/api/ontology/{pid}/undo/next")).body
+    return [undo.label, undo.username, redo.label, redo.username]
+  }
+  const step = (user: string, direction: string, query = "") =>
+    ask(user, "POST", `/api/ontology/{pid}/${direction}?${query}`, {})
+  await edit("olga", "", create("Dog"))
+  await edit("olga", "", create("Fish"))
+  await edit("eve", "", create("Horse"))
+  expect(await next("olga")).toEqual(["Create class Fish", undefined, "", undefined])
+  const queue = (await ask("olga", "GET", "/api/ontology/{pid}/undo/queue?count=9")).body.steps
+  expect(queue.map(({ affected }: { affected: string }) => affected)).toEqual(["Fish", "Dog", "Horse"])
+  for (const _ of [1, 2]) expect((await step("olga", "undo")).status).toBe(200)
+  expect(await classes("olga")).toEqual(["Cat", "Horse", "Pet"])
+
+  // What others do meanwhile takes nothing from her.
+  await edit("eve", "", create("Bird"))
+  expect(await next("eve")).toEqual(["Create class Bird", undefined, "Create class Dog", "olga"])
+  for (const _ of [1, 2]) expect((await step("olga", "redo")).status).toBe(200)
+  expect(await classes("olga")).toEqual(["Bird", "Cat", "Dog", "Fish", "Horse", "Pet"])
+  for (const _ of [1, 2]) await step("olga", "undo")
+  expect(await next("olga")).toEqual(["Create class Bird", "eve", "Create class Dog", undefined])
+  expect((await step("olga", "undo")).body).toMatchObject({
+    foreignTarget: { username: "eve", label: "Create class Bird", changes: 1 },
+  })
+  expect((await step("olga", "undo", "confirmTarget=true")).status).toBe(200)
+  expect(await classes("olga")).toEqual(["Cat", "Horse", "Pet"])
+})
+
+test("an own step on which others have built names theirs, and takes just these along", async () => {
+  const { ask, edit, classes } = await teamWithPets()
+  const undo = (query = "") => ask("olga", "POST", `/api/ontology/{pid}/undo?${query}`, {})
+  await edit("olga", "", create("Dog"))
+  await edit("eve", "", create("Fish"))
+  await edit("eve", "", create("Poodle", "Dog"))
+  await edit("eve", "", { type: "updateClassLabel", iri: iri("Poodle"), label: "Puddle" })
+  const refused = await undo("opId=a")
+  expect([refused.status, refused.body.othersOnTop]).toMatchObject([
+    409,
+    [{ username: "eve" }, { label: "Create class Poodle", username: "eve" }],
+  ])
+  expect(await classes("olga")).toEqual(["Cat", "Dog", "Fish", "Pet", "Puddle"])
+  expect((await undo("opId=b&confirmOther=true")).status).toBe(200)
+  expect(await classes("olga")).toEqual(["Cat", "Fish", "Pet"])
 })
 
 test("edits and undos that come at once neither mix nor get lost", async () => {

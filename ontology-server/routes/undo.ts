@@ -5,14 +5,23 @@ import type { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
+import { builtOn } from "../store/builtOn.ts"
 import { ChangeHistory, type HistoryEntry } from "../store/ChangeHistory.ts"
+import type { ChangeSet } from "../store/ChangeSet.ts"
 import { isRead } from "../store/LoggedContent.ts"
 import type { OpenOntology, StepRequest, StepResult } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
+import { inAll } from "./drafts.ts"
 import { withImporters } from "./moveImports.ts"
 import { whenOpen } from "./whenOpen.ts"
 
 type Direction = "undo" | "redo"
+
+/** A history as one of its users sees it. */
+interface OwnHistory {
+  readonly history: ChangeHistory
+  readonly isOwn: (user: ChangeSet["user"]) => boolean
+}
 
 const historyChanged = "Your history changed. Try again."
 
@@ -21,20 +30,29 @@ export function undoRoutes(router: Router, services: Services): void {
   /** Requests that are being worked on, by ontology and the id they gave themselves. */
   const running = new Set<string>()
 
+  const historyOf = (
+    { history, base }: OpenOntology,
+    { user }: Pick<RequestContext, "user">,
+  ): OwnHistory => ({
+    history,
+    isOwn: ({ id }) => services.desktopMode || base !== undefined || id === user.id,
+  })
+
   /** Whoever has not edited in their draft yet has done nothing there, whatever others did. */
-  const openWithHistory = async ({ params, inDraft }: RequestContext<"/{pid}">) => {
-    const open = await whenOpen(services, params.pid)
-    return { open, history: inDraft && !open.base ? new ChangeHistory() : open.history }
+  const openWithHistory = async (context: RequestContext<"/{pid}">) => {
+    const open = await whenOpen(services, context.params.pid)
+    const own = historyOf(open, context)
+    return { open, own: context.inDraft && !open.base ? { ...own, history: new ChangeHistory() } : own }
   }
 
   router.on("GET /api/ontology/{pid}/undo/queue", async context => {
-    const { open, history } = await openWithHistory(context)
-    const entries = history.nextUndos(context.query.number("count", 1))
+    const { open, own } = await openWithHistory(context)
+    const entries = stepsFor(own, "undo").slice(0, Math.max(0, context.query.number("count", 1)))
     return { steps: await Promise.all(entries.map(entry => stepOf(open, entry))), serverTime: now() }
   })
 
   router.on("GET /api/ontology/{pid}/undo/next", async context => ({
-    ...stateOf(await openWithHistory(context)),
+    ...stateOf((await openWithHistory(context)).own),
     serverTime: now(),
   }))
 
@@ -46,6 +64,7 @@ export function undoRoutes(router: Router, services: Services): void {
     { params, query, user }: RequestContext<"/{pid}">,
   ): Promise<StepAnswer> {
     const open = await whenOpen(services, params.pid)
+    const own = historyOf(open, { user })
     const opId = query.text("opId", "")
     const key = `${params.pid} ${opId}`
     if (opId !== "" && running.has(key)) return { inProgress: true }
@@ -53,11 +72,11 @@ export function undoRoutes(router: Router, services: Services): void {
     try {
       const known = open.history.answer(opId)
       if (known && "refusal" in known) throw new Refusal("conflict", known.refusal.text, known.refusal.extra)
-      if (known) return { success: true, auditId: known.auditId, state: stateOf(open) }
+      if (known) return { success: true, auditId: known.auditId, state: stateOf(own) }
       const { result: change } = await withImporters(services, open, user, () =>
-        step(open, direction, query, user, opId),
+        step(open, own, direction, query, user, opId),
       )
-      return { success: true, auditId: change.auditId, state: stateOf(open), change }
+      return { success: true, auditId: change.auditId, state: stateOf(own), change }
     } finally {
       running.delete(key)
     }
@@ -65,6 +84,7 @@ export function undoRoutes(router: Router, services: Services): void {
 
   async function step(
     open: OpenOntology,
+    own: OwnHistory,
     direction: Direction,
     query: Fields,
     user: User,
@@ -72,19 +92,30 @@ export function undoRoutes(router: Router, services: Services): void {
   ): Promise<AppliedChange> {
     try {
       for (;;) {
-        const entry = nextEntry(open, direction)
-        checkNext(direction, entry, query, user, services.desktopMode)
-        if (!open.base) refusePullRequest(direction, entry)
-        const content = await open.contentOf(entry)
-        // Somebody else may have made a change while this one was being read.
-        if (nextEntry(open, direction) !== entry) continue
-        const { change, skipped } = await open.step(direction, entry, content, { user, opId })
-        if (change) return change
-        throw new Refusal("conflict", skipped[0]?.reason ?? `There is nothing to ${direction}.`)
+        const [entry] = stepsFor(own, direction)
+        checkNext(own, direction, entry, query)
+        const { id } = entry.set
+        const ofOthers: AppliedChange[] = []
+        if (direction === "undo" && query.flag("confirmOther", false)) {
+          const onTop = await builtOn(open, entry)
+          if (!open.base) for (const other of [...onTop, entry]) refusePullRequest(direction, other)
+          for (const { set } of onTop) {
+            const { change } = await takeNamedStep(open, direction, set.id, { user })
+            if (change) ofOthers.push(change)
+          }
+        }
+        const { change, skipped } = await takeNamedStep(open, direction, id, { user, opId })
+        if (change) return inAll([change, ...ofOthers])!
+        if (skipped[0]) {
+          const onTop = direction === "undo" ? await builtOn(open, entry) : []
+          throw new Refusal("conflict", skipped[0].reason, { othersOnTop: onTop.map(nameEntry) })
+        }
+        // Another request has just taken it.
+        if (open.history.get(id) === entry) throw new Refusal("conflict", `There is nothing to ${direction}.`)
       }
     } catch (error) {
       if (!(error instanceof Refusal) || error.kind !== "conflict") throw error
-      const extra = { success: false, ...error.extra, state: stateOf(open) }
+      const extra = { success: false, ...error.extra, state: stateOf(own) }
       if (opId !== "") await open.refuse(opId, { text: error.message, extra })
       throw new Refusal("conflict", error.message, extra)
     }
@@ -154,19 +185,27 @@ export async function takeNamedStep(
   }
 }
 
-function nextEntry(
-  { history }: Pick<OpenOntology, "history">,
-  direction: Direction,
-): HistoryEntry | undefined {
-  return (direction === "undo" ? history.nextUndos(1) : history.nextRedos(1))[0]
+/**
+ * What the user can undo or redo, the next one first. Their own steps come before those of others, the latest on top: nobody takes
+ * back what others do by accident.
+ */
+function stepsFor({ history, isOwn }: OwnHistory, direction: Direction): readonly HistoryEntry[] {
+  const all = Number.POSITIVE_INFINITY
+  const entries = direction === "undo" ? history.nextUndos(all) : history.nextRedos(all)
+  const isMine = (entry: HistoryEntry) => isOwn(authorOf(direction, entry))
+  return [...entries.filter(isMine), ...entries.filter(entry => !isMine(entry))]
+}
+
+/** Whoever has undone something is who would redo it. */
+function authorOf(direction: Direction, { set, latest }: HistoryEntry): ChangeSet["user"] {
+  return (direction === "redo" && latest?.user) || set.user
 }
 
 function checkNext(
+  { isOwn }: OwnHistory,
   direction: Direction,
   entry: HistoryEntry | undefined,
   query: Fields,
-  user: User,
-  isDesktop: boolean,
 ): asserts entry is HistoryEntry {
   const expected =
     direction === "undo" ? query.text("expectedChangeId", "") : query.text("expectedAuditId", "")
@@ -174,13 +213,20 @@ function checkNext(
   const { set, auditId } = entry
   if (expected !== "" && expected !== set.id && expected !== auditId)
     throw new Refusal("conflict", historyChanged)
-  if (isDesktop || set.user.id === user.id || query.flag("confirmTarget", false)) return
-  const { id, label, parts } = set
-  const username = set.user.name
-  throw new Refusal("conflict", `The next change was made by ${username}.`, {
-    foreignTarget: { username, label, changes: parts.length },
-    othersOnTop: [{ changeId: id, changeSetId: id, label, username }],
-  })
+  const author = authorOf(direction, entry)
+  if (isOwn(author) || query.flag("confirmTarget", false)) return
+  throw new Refusal(
+    "conflict",
+    `The next change was ${direction === "undo" ? "made" : "undone"} by ${author.name}.`,
+    {
+      foreignTarget: { username: author.name, label: set.label, changes: set.parts.length },
+      othersOnTop: [nameEntry(entry)],
+    },
+  )
+}
+
+function nameEntry({ set: { id, label, user } }: HistoryEntry) {
+  return { changeId: id, changeSetId: id, label, username: user.name }
 }
 
 /** What was reviewed as a whole goes and comes as a whole. */
@@ -218,15 +264,20 @@ async function stepOf(open: OpenOntology, entry: HistoryEntry): Promise<UndoStep
 }
 
 /** What the next undo and the next redo would be. */
-function stateOf(open: Pick<OpenOntology, "history">): UndoRedoState {
-  const part = (entry: HistoryEntry | undefined) => ({
-    available: entry !== undefined,
-    label: entry?.set.label ?? "",
-    changeId: entry?.set.id ?? "",
-    changeSetId: entry?.set.id ?? "",
-    auditId: entry?.auditId ?? "",
-    entityIRI: entry?.set.entityIri ?? "",
-    dependents: [],
-  })
-  return { undo: part(nextEntry(open, "undo")), redo: part(nextEntry(open, "redo")) }
+function stateOf(own: OwnHistory): UndoRedoState {
+  const part = (direction: Direction) => {
+    const [entry] = stepsFor(own, direction)
+    const author = entry && authorOf(direction, entry)
+    return {
+      available: entry !== undefined,
+      label: entry?.set.label ?? "",
+      changeId: entry?.set.id ?? "",
+      changeSetId: entry?.set.id ?? "",
+      auditId: entry?.auditId ?? "",
+      entityIRI: entry?.set.entityIri ?? "",
+      ...(author && !own.isOwn(author) && { username: author.name }),
+      dependents: [],
+    }
+  }
+  return { undo: part("undo"), redo: part("redo") }
 }

@@ -15,6 +15,8 @@ export interface HistoryEntry {
   readonly content: LoggedContent
   /** Grows with each step: which of two change sets was made, undone or redone later. */
   readonly latestStep: number
+  /** What `undone` was after each step that made, undid or redid it. */
+  readonly turns: readonly { readonly step: number; readonly undone: ReadonlySet<number> }[]
   /** Who undid or redid it last. */
   readonly latest?: Pick<Exclude<HistoryStep, { readonly type: "change" }>, "time" | "user" | "reason">
 }
@@ -131,6 +133,9 @@ export class ChangeHistory {
     const place = entries.findIndex(entry => entry.set.id === set.id)
     return entries.flatMap((entry, index) => {
       if (entry.latestStep <= latestStep) return []
+      const then = entry.turns.findLast(({ step }) => step <= latestStep)?.undone
+      // Undone and made again meanwhile.
+      if (then?.size === entry.undone.size && [...then].every(part => entry.undone.has(part))) return []
       const isTakenBack = index < place && entry.undone.size > 0
       return isTakenBack || entry.undone.size < entry.set.parts.length ? { entry, isTakenBack } : []
     })
@@ -168,9 +173,15 @@ export class ChangeHistory {
     if (record.type === "refused") this.#remember(record.opId, { refusal: record.refusal })
     else if (record.type === "change") {
       const { type: _, auditId, ...set } = record
-      this.#entries.set(set.id, { set, auditId, undone: new Set(), content, latestStep: ++this.#steps })
+      const step = ++this.#steps
+      const undone = new Set<number>()
+      const turns = [{ step, undone }]
+      this.#entries.set(set.id, { set, auditId, undone, content, latestStep: step, turns })
       this.#undoable.push(set.id)
-      this.#redoable = []
+      // Whoever edits goes on from here. What others have undone they can still make again.
+      this.#redoable = this.#existing(this.#redoable)
+        .filter(({ latest }) => latest?.user.id !== set.user.id)
+        .map(({ set }) => set.id)
       if (set.publishes) this.#published.push(set.id)
       this.#noteRenames(set.time, renamesOf(set), set.id)
     } else {
@@ -228,7 +239,9 @@ export class ChangeHistory {
     const own = renamesOf(entry.set).filter(isLast)
     this.#noteRenames(time, type === "undo" ? own.map(([former, latter]) => [latter, former]) : own)
     const latest = { time, user, ...(reason !== undefined && { reason }) }
-    this.#entries.set(id, { ...entry, auditId, undone, latestStep: ++this.#steps, latest })
+    const step = ++this.#steps
+    const turns = [...entry.turns, { step, undone }]
+    this.#entries.set(id, { ...entry, auditId, undone, latestStep: step, turns, latest })
     if (type === "undo") {
       if (undone.size === entry.set.parts.length) take(this.#undoable, id)
       take(this.#redoable, id)

@@ -45,7 +45,7 @@ export function obstacleTo(
 }
 
 /** What later changes have done to the same axioms and entities. */
-function obstacleIn(
+export function obstacleIn(
   later: LaterChanges,
   changes: AxiomChanges,
   ontology: Ontology,

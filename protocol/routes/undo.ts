@@ -70,6 +70,8 @@ export interface UndoPreview {
   readonly changeSetId?: string
   readonly auditId?: string
   readonly entityIRI?: string
+  /** Who made or undid it, when that was not the asker. */
+  readonly username?: string
   readonly dependents?: readonly { readonly username?: string }[]
 }
 

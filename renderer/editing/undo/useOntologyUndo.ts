@@ -9,8 +9,8 @@ import {
 } from "react"
 import type { AppliedChange } from "../../../protocol/changes.ts"
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
-import type { UndoRedoState } from "../../../protocol/routes/undo.ts"
-import { isVSCodeWebview } from "../../core/hostEnvironment.ts"
+import type { UndoPreview, UndoRedoState } from "../../../protocol/routes/undo.ts"
+import { isDesktopApp, isVSCodeWebview, optionalUserId } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { isExchange } from "../drafts/exchanges.ts"
 import { isTextField } from "../textFields.ts"
@@ -89,7 +89,7 @@ export function useOntologyUndo({
     const { change, opTypes = [] } = changes.at(-1) ?? {}
     if (change?.direction === "APPLY" && !isExchange(opTypes)) {
       newestRead.current++
-      setState(stateAfter(change))
+      setState(before => stateAfter(change, before))
     } else void refresh()
   })
 
@@ -116,8 +116,8 @@ export function useOntologyUndo({
     redo,
     canUndo: Boolean(projectId) && ((isAtRest && state?.undo.available !== false) || canQueueUndo),
     canRedo: Boolean(projectId) && isAtRest && state?.redo.available === true,
-    undoLabel: state?.undo.available ? state.undo.label : undefined,
-    redoLabel: state?.redo.available ? state.redo.label : undefined,
+    undoLabel: labelOf(state?.undo),
+    redoLabel: labelOf(state?.redo),
     redoHint: redoHint(run),
     stopPending: undoRunController.stopPending,
     resume: undoRunController.resume,
@@ -128,12 +128,22 @@ export function useOntologyUndo({
   return { menu }
 }
 
-/** An edit is what the next undo takes, and ends what could be redone. */
-function stateAfter({ label, changeSetId, auditId }: AppliedChange): UndoRedoState {
-  return {
-    undo: { available: true, label, changeId: changeSetId, changeSetId, auditId },
-    redo: { available: false },
-  }
+/** Whose change it is stands behind those of others. */
+function labelOf(step: UndoPreview | undefined): string | undefined {
+  if (!step?.available) return undefined
+  return step.username ? `${step.label} (${step.username})` : step.label
+}
+
+/** An edit is what the next undo takes, and ends what could be redone. Those of others come after the user's own. */
+function stateAfter(
+  { label, changeSetId, auditId, user }: AppliedChange,
+  before: UndoRedoState | undefined,
+): UndoRedoState {
+  const undo = { available: true, label, changeId: changeSetId, changeSetId, auditId }
+  const isOwn = isDesktopApp() || user.id === optionalUserId()
+  if (isOwn || !before) return { undo, redo: { available: false } }
+  const hasOwn = before.undo.available && !before.undo.username
+  return hasOwn ? before : { ...before, undo: { ...undo, username: user.name } }
 }
 
 function redoHint({ phase }: UndoRunSnapshot): string | undefined {

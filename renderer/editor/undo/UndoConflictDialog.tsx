@@ -22,6 +22,7 @@ export function UndoConflictDialog({ status, menu, onClose }: UndoConflictDialog
     onClose()
   }
   const isRefused = reason !== "Result unknown"
+  const isRedo = status.kind === "redo"
 
   if (isRefused && revertPr?.prId && menu.projectId) {
     return (
@@ -56,16 +57,18 @@ export function UndoConflictDialog({ status, menu, onClose }: UndoConflictDialog
   if (isRefused && foreignTarget) {
     return (
       <Question
-        title="Undo someone else's change?"
-        label="Undo someone else's change"
+        title={isRedo ? "Redo what someone else has undone?" : "Undo someone else's change?"}
+        label={isRedo ? "Redo what someone else has undone" : "Undo someone else's change"}
         onCancel={stop}
         confirm={
           <Button look="danger" onClick={menu.confirmOthers}>
-            Undo it anyway
+            {isRedo ? "Redo it anyway" : "Undo it anyway"}
           </Button>
         }
       >
-        {foreignTargetText(foreignTarget)}
+        {isRedo
+          ? `${foreignTarget.label || "This change"} was undone by ${foreignTarget.username || "someone else"}. Redoing it brings it back into the shared ontology.`
+          : foreignTargetText(foreignTarget)}
       </Question>
     )
   }

@@ -1,0 +1,27 @@
+import type { AxiomChanges } from "../owl/axioms.ts"
+import { withoutComments } from "../owl/comments.ts"
+import type { HistoryEntry } from "./ChangeHistory.ts"
+import { changesIn } from "./LoggedContent.ts"
+import { opposite } from "./makeChanges.ts"
+import type { OpenOntology } from "./OpenOntology.ts"
+import { LaterChanges, obstacleIn } from "./obstacleTo.ts"
+
+/** The change sets that have to be undone ahead of one because they build on it, the next one first. */
+export async function builtOn(open: OpenOntology, entry: HistoryEntry): Promise<readonly HistoryEntry[]> {
+  const later = open.history.appliedAfter(entry)
+  if (later.length === 0) return []
+  const madeBy = async (each: HistoryEntry): Promise<readonly AxiomChanges[]> =>
+    changesIn({ content: await open.contentOf(each), undone: each.undone, isTakenBack: false })
+  const below = [...(await madeBy(entry))]
+  const found: HistoryEntry[] = []
+  for (const each of later) {
+    const made = await madeBy(each)
+    const since = LaterChanges.of(made)
+    const isInTheWay = (changes: AxiomChanges) =>
+      obstacleIn(since, withoutComments(opposite(changes)), open.ontology, String) !== undefined
+    if (!below.some(isInTheWay)) continue
+    found.unshift(each)
+    below.push(...made)
+  }
+  return found
+}
