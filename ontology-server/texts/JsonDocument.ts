@@ -175,14 +175,20 @@ export class JsonDocument {
     return [...this.#names.keys()].filter(index => names.has(this.#names[index]!))
   }
 
-  /** Objects about nothing with a name that may mention one of these. */
+  /** Objects about nothing with a name that may mention one of these, and those that lead to them. */
   namelessWith(names: ReadonlySet<Iri>): number[] {
     const endings = [...names].map(name => JSON.stringify(name.replace(/^.*[#/:](?=.)/, "")).slice(1, -1))
-    return [...this.#names.keys()].filter(index => {
-      if (!/^(?:_:|$)/.test(this.#names[index]!)) return false
+    const nameless = [...this.#names.keys()].filter(index => /^(?:_:|$)/.test(this.#names[index]!))
+    const found = new Set<number>()
+    const leading = new Map<string, number[]>()
+    for (const index of nameless) {
       const text = this.#textOf(this.#objects[index]!)
-      return endings.some(ending => text.includes(ending))
-    })
+      if (endings.some(ending => text.includes(ending))) found.add(index)
+      for (const label of labelsIn(text)) leading.set(label, [...(leading.get(label) ?? []), index])
+    }
+    // It grows while it is gone through.
+    for (const index of found) for (const each of leading.get(this.#names[index]!) ?? []) found.add(each)
+    return [...found]
   }
 
   /** Together with what is said about the labelled nodes in them. */
@@ -190,7 +196,7 @@ export class JsonDocument {
     const found = new Set(indexes)
     // It grows while it is gone through.
     for (const index of found) {
-      const labels = new Set(this.#textOf(this.#objects[index]!).match(/(?<=")_:[^"]+(?=")/g))
+      const labels = labelsIn(this.#textOf(this.#objects[index]!))
       if (labels.size > 0) for (const each of this.about(labels)) found.add(each)
     }
     return [...found].sort((one, other) => one - other)
@@ -233,7 +239,9 @@ export class JsonDocument {
 
   #readObjects(objects: readonly string[], graph = new Graph(new AxiomTable())): Graph {
     try {
-      readJsonLd(this.withObjects(objects), graph)
+      // The reader takes these labels for its parser's own, which mean nothing beyond one text.
+      const labelled = objects.map(object => object.replace(/"_:(?=[\da-f]{28,32}")/g, "$&x"))
+      readJsonLd(this.withObjects(labelled), graph)
     } catch (error) {
       // A key to which the context gives no meaning says nothing.
       if (!(error instanceof SyntaxFault)) throw error
@@ -359,4 +367,8 @@ export class JsonDocument {
   #textOf({ start, end }: JsonPart): string {
     return this.text.slice(start, end)
   }
+}
+
+function labelsIn(text: string): ReadonlySet<string> {
+  return new Set(text.match(/(?<=")_:[^"]+(?=")/g))
 }

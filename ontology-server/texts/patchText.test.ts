@@ -590,6 +590,24 @@ test.each<
   expect(patchedLike(expected, text, format, change)).toBe(expected)
 })
 
+test("JSON-LD: an axiom told by a chain of objects without names goes as a whole", () => {
+  const [owl, rdf] = ["http://www.w3.org/2002/07/owl#", "http://www.w3.org/1999/02/22-rdf-syntax-ns#"]
+  const node = (label: string, members: object) =>
+    JSON.stringify({ "@id": `_:${label.repeat(32)}`, ...members })
+  const next = (label: string) => ({ "@id": `_:${label.repeat(32)}` })
+  const classes = ["A", "B", "C"].map(name => JSON.stringify({ "@id": x(name), "@type": `${owl}Class` }))
+  const links = ["A", "B", "C"].map((name, index) =>
+    node("abc"[index]!, {
+      [`${rdf}first`]: { "@id": x(name) },
+      [`${rdf}rest`]: index < 2 ? next("bc"[index]!) : { "@id": `${rdf}nil` },
+    }),
+  )
+  const whole = node("d", { "@type": `${owl}AllDisjointClasses`, [`${owl}members`]: next("a") })
+  const text = (objects: readonly string[]) => `[\n${objects.join(",\n")}\n]\n`
+  const change: Change = ontology => ({ removed: [...ontology.axioms("DisjointClasses")] })
+  expect(patched(text([...links, ...classes, whole]), "jsonld", change)).toBe(text(classes))
+})
+
 test("RDF/XML: a renamed class and property keep all that is said about them, however they are written", () => {
   const change: Change = ontology => {
     const removed = [...ontology.axioms()].filter(({ type }) => type !== "Prefix")
