@@ -217,6 +217,17 @@ test('"not" finds everybody who cannot be what others are not linked to', () => 
   expect(count).toBeGreaterThan(50)
 })
 
+test("who was only supposed to belong to a class does not count as one of its members later", () => {
+  const axioms =
+    axiomsIn(`ObjectPropertyAssertion(:r :c :c) ObjectPropertyAssertion(:r :b :c) DifferentIndividuals(:a :b :c)
+    SubClassOf(ObjectMinCardinality(2 ObjectInverseOf(:r) :A) :B)`)
+  const reasoner = new Reasoner([Ontology.of([...declarations, ...axioms]).snapshot()])
+  const [one, other] = classes as [string, string]
+  reasoner.query({ type: "ObjectComplementOf", operand: one })
+  reasoner.query({ type: "ObjectSomeValuesFrom", property: "http://x#r", filler: one })
+  expect(placed(reasoner, { type: "ObjectUnionOf", operands: [one, other] }).slice(-3)).not.toContain(true)
+})
+
 const konclude = Konclude.find()
 
 test.skipIf(!konclude)("single questions are answered as by Konclude", async () => {

@@ -31,6 +31,8 @@ export function countLinks(
   /** By individual: who links to it, and how. */
   const incoming = new Map<number, (readonly [source: number, property: number])[]>()
   for (let source = 0; source < prototypes.size; source++) {
+    // Who is an individual only if something else exists, as in a question, has no say.
+    if (individuals.has(source) && prototypes.exists[source] === 0) continue
     const all = links.of(source)
     for (let link = 0; link < all.length; link += LINK) {
       const target = all[link + TARGET]!
