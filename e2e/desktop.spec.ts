@@ -30,7 +30,8 @@ test.describe("started with a file", () => {
     await expect(page.getByText("File Ready to Upload: wine.ttl")).toBeVisible()
     await page.reload()
     await expect(page.getByText("File Ready to Upload: wine.ttl")).toBeVisible()
-    await openInEditor(page)
+    await page.getByText("Cellar").click()
+    await expect(page.getByRole("treeitem", { name: "Red" })).toBeVisible()
     expect(await page.evaluate(() => window.desktopBridge?.getActiveFilePath())).toMatch(/wine\.ttl$/)
     // From now on the file only comes to the front.
     await page.reload()

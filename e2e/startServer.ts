@@ -11,18 +11,32 @@ export interface Server {
   start(): Promise<void>
 }
 
+interface ServerSettings {
+  readonly switches: (address: string) => readonly string[]
+  readonly environment?: Readonly<Record<string, string>>
+}
+
 /** The desktop application's server, or with other settings a team's. */
 export async function startServer(
   dataFolder: string,
-  settings: {
-    readonly switches: (address: string) => readonly string[]
-    readonly environment?: Readonly<Record<string, string>>
-  } = { switches: () => ["--kelvarin.desktop.mode=true"] },
+  settings: ServerSettings = { switches: () => ["--kelvarin.desktop.mode=true"] },
 ): Promise<Server> {
-  const port = await freePort()
+  for (let triesLeft = 3; ; triesLeft--) {
+    const server = serverOn(await freePort(), dataFolder, settings)
+    try {
+      await server.start()
+      return server
+    } catch (error) {
+      // On a busy machine somebody else may have taken the port meanwhile.
+      if (triesLeft === 0) throw error
+    }
+  }
+}
+
+function serverOn(port: number, dataFolder: string, settings: ServerSettings): Server {
   const address = `http://127.0.0.1:${port}`
   let child: ChildProcess
-  const server: Server = {
+  return {
     address,
     async request(path, body, method = body === undefined ? "GET" : "POST") {
       const answer = await fetch(address + path, {
@@ -45,12 +59,12 @@ export async function startServer(
           `--kelvarin.desktop.plugins.bundled-dir=${process.env.KELVARIN_PLUGIN_FOLDER ?? ""}`,
           ...settings.switches(address),
         ],
-        { env: { ...process.env, ...settings.environment }, stdio: ["ignore", "ignore", "inherit"] },
+        { env: { ...process.env, ...settings.environment }, stdio: ["ignore", "pipe", "inherit"] },
       )
-      while (!(await fetch(`${address}/actuator/health`).catch(() => null))?.ok) {
-        if (child.exitCode !== null) throw new Error(`The ontology server ended with ${child.exitCode}`)
-        await new Promise(resolve => setTimeout(resolve, 50))
-      }
+      await new Promise<void>((resolve, reject) => {
+        child.stdout?.on("data", line => String(line).includes(`on port ${port}`) && resolve())
+        child.once("exit", code => reject(new Error(`The ontology server ended with ${code}`)))
+      })
     },
     async stop(signal = "SIGTERM") {
       if (child.exitCode !== null || child.signalCode !== null) return
@@ -59,8 +73,6 @@ export async function startServer(
       await ended
     },
   }
-  await server.start()
-  return server
 }
 
 function freePort(): Promise<number> {
