@@ -256,7 +256,6 @@ function exportWine(projectId: string): Promise<string> {
 
 async function openInEditor(page: Page): Promise<void> {
   await page.getByText("Cellar").click()
-  await page.getByText("wine.ttl").click()
   await expect(page.getByRole("treeitem", { name: "Red" })).toBeVisible()
 }
 

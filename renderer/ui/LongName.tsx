@@ -38,8 +38,9 @@ export function LongName({ text, searched = "", tellingFrom, className, ...rest 
   const [direction, opposite] = isRightToLeft ? ["rtl", "ltr"] : ["ltr", "rtl"]
   const isTold = tellingFrom !== undefined
   return (
-    <span {...rest} dir={direction} className={classNames("flex min-w-0", className)}>
-      <span className={classNames(cutOff, "shrink-[9999]", isTold && "min-w-14")}>{part(0, cut)}</span>
+    <span {...rest} dir={direction} className={classNames("name-halves flex min-w-0", className)}>
+      <span className={classNames("name-start shrink-[9999]", isTold && "min-w-14")}>{part(0, cut)}</span>
+      <span aria-hidden className="name-dots shrink-0" />
       {/* In the narrowest place the very last letters stay, unless the first ones tell more. */}
       <span dir={isTold ? direction : opposite} className={cutOff}>
         <bdi dir={direction}>{part(cut, text.length)}</bdi>
