@@ -87,7 +87,8 @@ export interface ClassDetails extends EntityName, Annotations {
 export interface ClassNode extends EntityName {
   readonly hasChildren: boolean
   readonly isUnsatisfiable?: boolean
-  readonly equivalentClassesAxioms?: readonly AxiomEntry[]
+  /** Stated to be equivalent to an expression. */
+  readonly isDefined?: boolean
 }
 
 export interface PropertyItem extends EntityName, Annotations {

@@ -584,7 +584,7 @@ test("whatever the deletion of an entity would change is one of its usages", asy
   const missing: string[] = []
   for (const kind of entityKinds)
     for (const iri of [...open.ontology.entities(kind)].filter(iri => !isStandardIri(iri))) {
-      const shown = new Set(usagesByKind[kind](open, iri).map(({ context }) => context))
+      const shown = new Set((await usagesByKind[kind](open, iri)).map(({ context }) => context))
       const { removed } = deletionRules[deletionOf[kind]].changes(open, readOp(new Fields({ type: "", iri })))
       for (const axiom of removed)
         if (axiom.type !== "Declaration" && !shown.has(axiomText(open, axiom)))

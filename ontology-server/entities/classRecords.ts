@@ -1,7 +1,7 @@
 import type { AxiomEntry, ClassDetails, ClassNode } from "../../protocol/entities.ts"
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import { quantifiers } from "../owl/expressionText.ts"
-import type { Ontology } from "../owl/Ontology.ts"
+import { type Ontology, whileUnchanged } from "../owl/Ontology.ts"
 import { EntityIndex } from "../store/EntityIndex.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { annotationsOf } from "./annotationsOf.ts"
@@ -13,6 +13,7 @@ import {
   disjointRows,
   equivalentRows,
   inheritance,
+  isDefinedClass,
   superclassRows,
 } from "./classRows.ts"
 import { findStated } from "./findStated.ts"
@@ -44,24 +45,35 @@ export function classDetails(open: OpenOntology, iri: Iri): ClassDetails | undef
 
 /** A class as its row in a tree shows it. */
 export function classNode(open: OpenOntology, tree: ClassTree, iri: Iri): ClassNode {
-  const definitions = definitionsOf(open, iri)
   return {
     id: iri,
     label: open.names.label(iri),
     hasChildren: tree.hasChildren(iri),
     isUnsatisfiable: new KeptInferences(open).isUnsatisfiable(iri) || undefined,
-    equivalentClassesAxioms: definitions.length > 0 ? definitions : undefined,
+    isDefined: isDefined(open, iri) || undefined,
   }
 }
 
-/** The equivalent expressions of a class. */
-function definitionsOf(open: OpenOntology, iri: Iri): AxiomEntry[] {
+/** The same for all children of a class: some have very many. */
+export function classNodes(
+  open: OpenOntology,
+  tree: ClassTree,
+  find: () => readonly Iri[],
+): Promise<ClassNode[]> {
+  return whileUnchanged([open.ontology], function* () {
+    const nodes: ClassNode[] = []
+    for (const iri of find()) {
+      nodes.push(classNode(open, tree, iri))
+      yield
+    }
+    return nodes
+  })
+}
+
+function isDefined(open: OpenOntology, iri: Iri): boolean {
   // Most classes have none, and some of these are named by very many axioms.
   const indexes = [open.entities, ...open.imports.map(({ ontology }) => EntityIndex.of(ontology))]
-  if (!indexes.some(index => index.hasEquivalents(iri))) return []
-  return equivalentRows(open, iri)
-    .filter(({ other }) => typeof other !== "string")
-    .map(row => entryOf(open, row))
+  return indexes.some(index => index.hasEquivalents(iri)) && isDefinedClass(open, iri)
 }
 
 function entryOf(open: OpenOntology, { type, id, other, axiom, ontologyIri }: ClassRow): AxiomEntry {

@@ -1,7 +1,10 @@
 import type { UsageEntry } from "../../protocol/entities.ts"
+import { UNKNOWN } from "../owl/AxiomTable.ts"
 import type { Axiom, AxiomType, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
+import { type Ontology, whileUnchanged } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { Steps } from "../timeSlices.ts"
 import { annotationText } from "./annotationsOf.ts"
 import { axiomText } from "./axiomText.ts"
 import { chainText, targetText } from "./propertyItem.ts"
@@ -17,48 +20,51 @@ interface Use {
 }
 
 type UsesOf = (axiom: Axiom, iri: Iri) => readonly Use[]
+export type UsagesOf = (open: NamedOntology, iri: Iri) => Promise<readonly UsageEntry[]>
 
-export function classUsages(open: NamedOntology, iri: Iri): UsageEntry[] {
-  return usages(open, iri, usesOfClass)
+export const classUsages = usagesBy(usesOfClass)
+export const propertyUsages = usagesBy(usesOfProperty)
+export const individualUsages = usagesBy(usesOfIndividual)
+export const datatypeUsages = usagesBy(usesOfDatatype)
+export const annotationPropertyUsages = usagesBy(usesOfAnnotationProperty)
+
+/** Some entities stand in very many axioms. */
+function usagesBy(usesOf: UsesOf): UsagesOf {
+  return (open, iri) => whileUnchanged([open.ontology], () => usages(open, iri, usesOf))
 }
 
-export function propertyUsages(open: NamedOntology, iri: Iri): UsageEntry[] {
-  return usages(open, iri, usesOfProperty)
+function* usages(open: NamedOntology, iri: Iri, usesOf: UsesOf): Steps<UsageEntry[]> {
+  const found: UsageEntry[] = []
+  for (const { ontology } of [open, ...open.imports])
+    for (const axiom of axiomsNaming(ontology, iri)) {
+      if (ontology === open.ontology || !open.ontology.has(axiom))
+        found.push(...usagesIn(open, axiom, iri, usesOf))
+      yield
+    }
+  return found
 }
 
-export function individualUsages(open: NamedOntology, iri: Iri): UsageEntry[] {
-  return usages(open, iri, usesOfIndividual)
+function* axiomsNaming(ontology: Ontology, iri: Iri): Generator<Axiom> {
+  const name = ontology.table.findName(iri)
+  if (name === UNKNOWN) return
+  for (const axiom of ontology.nodesNaming(name).sort(ontology.order.compare)) yield ontology.read(axiom)
 }
 
-export function datatypeUsages(open: NamedOntology, iri: Iri): UsageEntry[] {
-  return usages(open, iri, usesOfDatatype)
-}
-
-export function annotationPropertyUsages(open: NamedOntology, iri: Iri): UsageEntry[] {
-  return usages(open, iri, usesOfAnnotationProperty)
-}
-
-function usages(open: NamedOntology, iri: Iri, usesOf: UsesOf): UsageEntry[] {
-  const own = open.ontology.naming(iri)
-  const imported = open.imports.flatMap(({ ontology }) =>
-    ontology.naming(iri).filter(axiom => !open.ontology.has(axiom)),
-  )
+function usagesIn(open: NamedOntology, axiom: Axiom, iri: Iri, usesOf: UsesOf): UsageEntry[] {
   const labelOf = (target: RelationTarget) =>
     typeof target === "string" ? open.names.label(target) : open.names.expression(target)
-  return [...own, ...imported].flatMap(axiom =>
-    allUses(axiom, iri, usesOf).map(
-      ({ type, subject, target, value }): UsageEntry => ({
-        type,
-        subject: targetText(open, subject),
-        subjectLabel: labelOf(subject),
-        subjectType: typeof subject === "string" ? entityWord(open, subject) : undefined,
-        target: target && targetText(open, target),
-        targetLabel: target && labelOf(target),
-        targetType: typeof target === "string" ? entityWord(open, target) : undefined,
-        value,
-        context: axiomText(open, axiom),
-      }),
-    ),
+  return allUses(axiom, iri, usesOf).map(
+    ({ type, subject, target, value }): UsageEntry => ({
+      type,
+      subject: targetText(open, subject),
+      subjectLabel: labelOf(subject),
+      subjectType: typeof subject === "string" ? entityWord(open, subject) : undefined,
+      target: target && targetText(open, target),
+      targetLabel: target && labelOf(target),
+      targetType: typeof target === "string" ? entityWord(open, target) : undefined,
+      value,
+      context: axiomText(open, axiom),
+    }),
   )
 }
 

@@ -47,7 +47,7 @@ test("the tree hides no class, and a class stands below all its parents, stated 
   expect(await read("/api/ontology/classes/children/{pid}", { parentIri: x("Cheap") })).toEqual([margherita])
   expect(await read("/api/ontology/classes/children/{pid}", { parentIri: thing })).toEqual(top.classes)
   expect(await read("/api/ontology/classes/children/{pid}", { parentIri: x("Food") })).toMatchObject([
-    { label: "Cheap", equivalentClassesAxioms: [{ definition: "Food and (price some Low)" }] },
+    { label: "Cheap", isDefined: true },
     { label: "Pizza" },
   ])
   // Whoever deletes Food with all that is part of it means no class that only its definition puts there.

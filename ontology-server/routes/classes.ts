@@ -1,6 +1,6 @@
 import { annotationsOf, preferredText } from "../entities/annotationsOf.ts"
 import { ClassTree, type Scope } from "../entities/ClassTree.ts"
-import { classDetails, classNode } from "../entities/classRecords.ts"
+import { classDetails, classNode, classNodes } from "../entities/classRecords.ts"
 import { individualItem } from "../entities/individualItem.ts"
 import { Instances } from "../entities/instances.ts"
 import { classUsages } from "../entities/usages.ts"
@@ -19,8 +19,8 @@ const mostDescendants = 100_000
 
 /** The class tree and what is shown of a class. */
 export function classRoutes(router: Router, services: Services): void {
-  const list = <Data>(id: string, read: (open: OpenOntology) => Data) =>
-    orWarming(whenOpen(services, id).then(open => ({ data: read(open) })))
+  const list = <Data>(id: string, read: (open: OpenOntology) => Data | Promise<Data>) =>
+    orWarming(whenOpen(services, id).then(async open => ({ data: await read(open) })))
 
   router.on("GET /api/ontology/classes/top-level/{pid}", ({ params, query }) =>
     orWarming(
@@ -45,7 +45,7 @@ export function classRoutes(router: Router, services: Services): void {
   router.on("GET /api/ontology/classes/children/{pid}", ({ params, query }) =>
     list(params.pid, open => {
       const tree = new ClassTree(open, scopeIn(query))
-      return tree.children(query.text("parentIri")).map(iri => classNode(open, tree, iri))
+      return classNodes(open, tree, () => tree.children(query.text("parentIri")))
     }),
   )
 
@@ -92,7 +92,7 @@ export function classRoutes(router: Router, services: Services): void {
   )
 
   router.on("GET /api/ontology/classes/usage/{pid}", async ({ params, query }) => ({
-    data: classUsages(await whenOpen(services, params.pid), query.text("classIri")),
+    data: await classUsages(await whenOpen(services, params.pid), query.text("classIri")),
   }))
 
   router.on(

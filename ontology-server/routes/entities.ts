@@ -1,4 +1,3 @@
-import type { UsageEntry } from "../../protocol/entities.ts"
 import type { Scope } from "../entities/ClassTree.ts"
 import { individualDetails, individualItem } from "../entities/individualItem.ts"
 import { Instances } from "../entities/instances.ts"
@@ -10,6 +9,7 @@ import {
   datatypeUsages,
   individualUsages,
   propertyUsages,
+  type UsagesOf,
 } from "../entities/usages.ts"
 import type { Router } from "../http/Router.ts"
 import type { Iri } from "../owl/axioms.ts"
@@ -82,8 +82,8 @@ export function entityRoutes(router: Router, services: Services): void {
     list(params.pid, open => datatypeItems(open, scopeIn(query))),
   )
 
-  const usages = async (id: string, iri: Iri, usagesOf: (open: OpenOntology, iri: Iri) => UsageEntry[]) => ({
-    data: usagesOf(await whenOpen(services, id), iri),
+  const usages = async (id: string, iri: Iri, usagesOf: UsagesOf) => ({
+    data: await usagesOf(await whenOpen(services, id), iri),
   })
   router.on("GET /api/ontology/properties/usage/{pid}", ({ params, query }) =>
     usages(params.pid, query.text("propertyIri"), propertyUsages),

@@ -5,7 +5,7 @@ import { join } from "node:path"
 import { pipeline } from "node:stream/promises"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
-import { startFile } from "../http/startFile.ts"
+import { sendText, startFile } from "../http/startFile.ts"
 import { formats, isOntologyFormat, type OntologyFormat } from "../owl/formats.ts"
 import { lostStatements } from "../owl/lostStatements.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
@@ -13,6 +13,7 @@ import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { User } from "../store/User.ts"
+import { EditedText } from "../texts/EditedText.ts"
 import { whenOpen } from "./whenOpen.ts"
 
 interface ExportJob {
@@ -67,7 +68,7 @@ export function exportRoutes(router: Router, services: Services): void {
       job.status = "PROCESSING"
       const text = await textOf(open, job.format)
       await ready
-      await writeFile(file, text)
+      await writeFile(file, text.blocks())
       job.status = "COMPLETED"
     } catch (error) {
       job.error = reasonOf(error)
@@ -109,12 +110,8 @@ export function exportRoutes(router: Router, services: Services): void {
     const open = await whenOpen(services, pid)
     const format = query.text("format", "") === "own" ? open.format : formatIn(query)
     const text = await textOf(open, format)
-    startFile(
-      response,
-      { fileName: fileNameFor(pid, format), mediaType: formats[format].mediaType },
-      text.length,
-    )
-    response.end(request.method === "HEAD" ? undefined : text)
+    const file = { fileName: fileNameFor(pid, format), mediaType: formats[format].mediaType }
+    await sendText(request, response, file, text)
     return undefined
   })
 
@@ -132,8 +129,10 @@ export function exportRoutes(router: Router, services: Services): void {
 }
 
 /** In the file's own format with the comments, order and layout that were typed. */
-async function textOf(open: OpenOntology, format: OntologyFormat): Promise<Uint8Array> {
-  return format === open.format ? (await open.text()).bytes : writeOntology(open.ontology, format)
+async function textOf(open: OpenOntology, format: OntologyFormat): Promise<EditedText> {
+  return format === open.format
+    ? (await open.text()).text
+    : EditedText.of(await writeOntology(open.ontology, format))
 }
 
 function formatIn(query: Fields): OntologyFormat {

@@ -7,7 +7,7 @@ import type { ConflictAction, ConflictResolutions, MergeStrategy } from "../../p
 import { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
 import { receiveForm } from "../http/receiveForm.ts"
-import { startFile } from "../http/startFile.ts"
+import { sendText, startFile } from "../http/startFile.ts"
 import { Analysed } from "../merging/Analysed.ts"
 import { defaultSuffix, type MergeChoices } from "../merging/mergeChanges.ts"
 import type { MergedFile, MergeReport, threadTasks } from "../merging/mergeThread.ts"
@@ -112,7 +112,8 @@ export function mergeRoutes(router: Router, services: Services): void {
         const fileName = freeName(params.id, outputFileName, user)
         const { open } = await targetOf(params.id, query, form, user, false)
         const format = formatOfNew(outputFileName, open.format)
-        const own = format === open.format ? Uint8Array.from((await open.text()).bytes) : undefined
+        const own =
+          format === open.format ? Uint8Array.from(await (await open.text()).text.joined()) : undefined
         const ontology = open.ontology.pack(false)
         const { text, report } = await inThread("write", ontology, format, file, choices, own)
         return answer(report, await keep(text, { userId: user.id, fileName, format }))
@@ -151,9 +152,8 @@ export function mergeRoutes(router: Router, services: Services): void {
     }
     const { open } = await targetOf(params.id, query, query, user, false)
     const fileName = projects.find(params.id)?.name ?? params.id
-    const { bytes: text } = await open.text()
-    startFile(response, { fileName, mediaType: formats[open.format].mediaType }, text.length)
-    response.end(request.method === "HEAD" ? undefined : text)
+    const { text } = await open.text()
+    await sendText(request, response, { fileName, mediaType: formats[open.format].mediaType }, text)
     return undefined
   })
 

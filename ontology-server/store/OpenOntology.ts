@@ -11,6 +11,7 @@ import { areMany, mostAtOnce, type PackedChanges, packChanges } from "../owl/Pac
 import type { ReadOntology } from "../owl/readOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { Refusal } from "../Refusal.ts"
+import type { EditedText } from "../texts/EditedText.ts"
 import { withStanzas } from "../texts/isImplied.ts"
 import { readWithComments } from "../texts/readWithComments.ts"
 import { inSlices } from "../timeSlices.ts"
@@ -727,7 +728,7 @@ export class OpenOntology {
   }
 
   /** The text in the format of the stored file, as a save would write it now. */
-  async text(): Promise<{ readonly bytes: Uint8Array; readonly version: number }> {
+  async text(): Promise<{ readonly text: EditedText; readonly version: number }> {
     const typings = this.#typings
     await Promise.all(typings)
     if (!this.#isLatest(typings)) return this.text()
@@ -735,8 +736,8 @@ export class OpenOntology {
     const begin = () => {
       version = this.sourceVersion
     }
-    const bytes = await (this.base ? draftText(this, this.base, begin) : this.#text.now(begin))
-    return this.#isLatest(typings) ? { bytes, version } : this.text()
+    const text = await (this.base ? draftText(this, this.base, begin) : this.#text.now(begin))
+    return this.#isLatest(typings) ? { text, version } : this.text()
   }
 
   /** The text from which the next save goes on. */

@@ -2,8 +2,7 @@ import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { Axiom } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
-import { changeText, prepareText } from "../texts/changeText.ts"
-import { applyEdits } from "../texts/TextEdit.ts"
+import { changeText, prepareText, withRounds } from "../texts/changeText.ts"
 import { timeSlices } from "../timeSlices.ts"
 import { withLineFeeds } from "./lineEnds.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
@@ -99,8 +98,8 @@ export class SourceTexts {
 
   async #write(open: OpenOntology, format: OntologyFormat): Promise<SourceText> {
     if (format === open.format) {
-      const { bytes, version } = await open.text()
-      return new SourceText(bytes, version)
+      const { text, version } = await open.text()
+      return new SourceText(await text.joined(), version)
     }
     const { sourceVersion } = open
     return new SourceText(await writeOntology(open.ontology, format), sourceVersion)
@@ -164,11 +163,7 @@ export class SourceTexts {
     const changed = new Set<number>()
     for (const axiom of added) if (ontology.add(axiom)) changed.add(ontology.table.find(axiom))
     const rounds = await changeText(await prepareText(own, format, ontology, changed), ontology, changed)
-    const text = rounds
-      ? rounds.flat().length > 0
-        ? rounds.reduce(applyEdits, own)
-        : own
-      : await writeOntology(ontology, format)
+    const text = rounds ? await withRounds(own, rounds).joined() : await writeOntology(ontology, format)
     return new SourceText(text, sourceVersion, true)
   }
 

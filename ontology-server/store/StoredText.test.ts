@@ -8,6 +8,10 @@ import { StoredText } from "./StoredText.ts"
 
 const stored = "Ontology(<http://x.org/>\n)\n"
 
+async function textNow(text: StoredText): Promise<string> {
+  return (await (await text.now(() => {})).joined()).toString()
+}
+
 test("the text that somebody has typed stays until the log knows the next one", async () => {
   const folder = await temporaryFolder()
   const path = join(folder, "content")
@@ -30,7 +34,7 @@ test("the text that somebody has typed stays until the log knows the next one", 
     throw new Error("The disk is full.")
   })
   await expect(diskIsFull).rejects.toThrow("full")
-  expect(Buffer.from(await text.now(() => {})).toString()).toBe(`# first\n${stored}`)
+  expect(await textNow(text)).toBe(`# first\n${stored}`)
 
   await text.removeUnknown()
   expect(await readdir(folder)).toEqual(typed)
@@ -73,5 +77,5 @@ test("a text that is written while a save ends has what was saved", async () => 
     readEdits: async () => [],
   })
   ontology.add({ type: "Declaration", kind: "Class", entity: "http://x.org/Tea" })
-  expect(Buffer.from(await text.now(() => {})).toString()).toContain("Tea")
+  expect(await textNow(text)).toContain("Tea")
 })

@@ -6,10 +6,12 @@ import { inUtf8 } from "../owl/decodeText.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
-import { changeText, isTextOf, layOutText, prepareText } from "../texts/changeText.ts"
+import { changeText, isTextOf, layOutText, prepareText, withRounds } from "../texts/changeText.ts"
+import { EditedText } from "../texts/EditedText.ts"
 import { commentsBetween, differenceFrom } from "../texts/readBack.ts"
 import { readWithComments } from "../texts/readWithComments.ts"
-import { applyEdits, opposite, type TextEdit, textEdit } from "../texts/TextEdit.ts"
+import { opposite, type TextEdit, textEdit } from "../texts/TextEdit.ts"
+import { timeSlices } from "../timeSlices.ts"
 import type { BodyPosition } from "./AppendLog.ts"
 import { untouched } from "./ChangeHistory.ts"
 import { isMissing } from "./isMissing.ts"
@@ -56,7 +58,7 @@ interface Moment {
 }
 
 interface NewText {
-  readonly text: Uint8Array
+  readonly text: EditedText
   readonly edits: SavedEdits
   /** In another layout than the text before. */
   readonly isLaidOut?: boolean
@@ -130,7 +132,7 @@ export class StoredText {
     isUndoStep: boolean,
     keep: (typed: TypedText) => Promise<unknown>,
   ): Promise<void> {
-    const sign = signOf(text)
+    const sign = await signOf(EditedText.of(text))
     const path = this.#typedPath(sign)
     await replaceFile(path, text)
     const endsWay = !isUndoStep || this.#typedChanges !== undefined
@@ -150,7 +152,7 @@ export class StoredText {
   async resume({ text: sign, changes, hasComments }: TypedText): Promise<void> {
     const path = this.#typedPath(sign)
     const text = await readFile(path).catch(() => undefined)
-    if (!text || signOf(text) !== sign) return
+    if (!text || (await signOf(EditedText.of(text))) !== sign) return
     this.#typed = path
     this.#typedChanges = changes
     const { ontology: said } = await readWithComments(text, this.#format)
@@ -182,17 +184,16 @@ export class StoredText {
 
   /** Brings the file up to date. `begin` is called at the moment whose state the file will hold. */
   async save(begin: () => void): Promise<FinishedSave> {
-    const { stored, moment, made } = await this.#next(begin)
+    const { from, moment, made } = await this.#next(begin)
     const typed = this.#typed
     const typedChanges = this.#typedChanges
-    await replaceFile(this.#path, made.text)
+    const to = await signOf(made.text)
+    await replaceFile(this.#path, made.text.blocks())
     this.#since = moment.since
     this.#typed = undefined
     this.#typedChanges = undefined
-    const to = signOf(made.text)
     this.#fingerprints.set(to, moment.fingerprint)
     if (typed !== undefined) await rm(typed, { force: true })
-    const from = signOf(stored)
     const known = this.#saves.findLast(({ to }) => to.text === from)
     return {
       saved: {
@@ -222,7 +223,7 @@ export class StoredText {
   }
 
   /** What a save would write now. `begin` is called at the moment whose state that is. */
-  async now(begin: () => void): Promise<Uint8Array> {
+  async now(begin: () => void): Promise<EditedText> {
     const since = this.#since
     const next = await this.#next(begin).catch(error => {
       if (since === this.#since) throw error
@@ -231,30 +232,30 @@ export class StoredText {
     return next && since === this.#since ? next.made.text : this.now(begin)
   }
 
+  /** The next text, and the sign of the one before it. */
   async #next(begin: () => void) {
     const file = await readExisting(this.#path)
-    if (!file && this.#typed === undefined)
-      return { stored: Buffer.alloc(0), ...(await this.#replaceLost(begin)) }
+    if (!file && this.#typed === undefined) return { from: noText, ...(await this.#replaceLost(begin)) }
     // A text in another encoding is in UTF-8 from now on.
     const stored = inUtf8(file ?? Buffer.alloc(0))
-    const sign = signOf(stored)
-    if (this.#firstFingerprint !== undefined) this.#fingerprints.set(sign, this.#firstFingerprint)
+    const from = await signOf(EditedText.of(stored))
+    if (this.#firstFingerprint !== undefined) this.#fingerprints.set(from, this.#firstFingerprint)
     this.#firstFingerprint = undefined
     if (this.#typed !== undefined) {
       const text = await readExisting(this.#typed)
       // Somebody has deleted it; the ontology is still here.
-      if (!text) return { stored, ...(await this.#writeAnew(stored, begin)) }
+      if (!text) return { from, ...(await this.#writeAnew(stored, begin)) }
       const { moment, made } = (await this.#patch(text, begin)) ?? (await this.#writeAnew(text, begin))
-      if (this.#typedChanges !== undefined) return { stored: text, moment, made }
+      if (this.#typedChanges !== undefined) return { from: await signOf(EditedText.of(text)), moment, made }
       const isShort = stored.length + text.length <= longestKept
       const edits = isShort ? [[textEdit(0, stored.toString(), text.toString())], ...made.edits] : []
-      return { stored, moment, made: { ...made, edits } }
+      return { from, moment, made: { ...made, edits } }
     }
     const next =
-      (await this.#takeBack(stored, sign, begin)) ??
+      (await this.#takeBack(stored, from, begin)) ??
       (await this.#patch(stored, begin)) ??
       (await this.#writeAnew(stored, begin))
-    return { stored, ...next }
+    return { from, ...next }
   }
 
   /** Brings the file up to date when there is no way back any more to its earlier texts. */
@@ -267,10 +268,11 @@ export class StoredText {
     const inForce = this.#changes.inForce()
     const earlier = await this.#earlierText(text, from, inForce)
     if (!earlier) return undefined
+    const whole = await earlier.text.joined()
     return this.#attempt(begin, async moment => {
       const isSame = moment.changes === inForce
       const isKnown = moment.fingerprint === this.#fingerprints.get(earlier.sign)
-      return isSame && (isKnown || (await isTextOf(earlier.text, this.#format, this.#ontology)))
+      return isSame && (isKnown || (await isTextOf(whole, this.#format, this.#ontology)))
         ? earlier
         : undefined
     })
@@ -299,8 +301,8 @@ export class StoredText {
       if (!made) return undefined
       edits.push(...made.toReversed().map(round => opposite(round)))
     }
-    const earlier = edits.reduce(applyEdits, text)
-    return signOf(earlier) === sign ? { text: earlier, sign, edits } : undefined
+    const earlier = withRounds(text, edits)
+    return (await signOf(earlier)) === sign ? { text: earlier, sign, edits } : undefined
   }
 
   async #patch(text: Buffer, begin: () => void): Attempt {
@@ -311,7 +313,7 @@ export class StoredText {
         console.error("A text could not be changed piece by piece:", error)
         return undefined
       })
-      return edits && { text: edits.reduce(applyEdits, text), edits }
+      return edits && { text: withRounds(text, edits), edits }
     })
   }
 
@@ -321,7 +323,7 @@ export class StoredText {
       const now = Buffer.from(written)
       const isShort = text.length + now.length <= longestKept
       const edits = isShort ? [[textEdit(0, text.toString(), now.toString())]] : []
-      return { text: now, edits, isLaidOut: isUnlike }
+      return { text: EditedText.of(now), edits, isLaidOut: isUnlike }
     })
     return attempt!
   }
@@ -329,7 +331,7 @@ export class StoredText {
   /** Somebody has deleted the file; the ontology is still here. */
   async #replaceLost(begin: () => void) {
     const attempt = await this.#attempt(begin, async () => {
-      return { text: await writeOntology(this.#ontology, this.#format), edits: [] }
+      return { text: EditedText.of(await writeOntology(this.#ontology, this.#format)), edits: [] }
     })
     return attempt!
   }
@@ -358,6 +360,14 @@ async function readExisting(path: string): Promise<Buffer | undefined> {
   })
 }
 
-function signOf(text: Uint8Array): string {
-  return `${text.length}-${crc32(text).toString(36)}`
+const noText = "0-0"
+
+async function signOf(text: EditedText): Promise<string> {
+  const pause = timeSlices()
+  let sum = 0
+  for (const block of text.blocks()) {
+    sum = crc32(block, sum)
+    if (pause.isDue) await pause.take()
+  }
+  return `${text.length}-${sum.toString(36)}`
 }

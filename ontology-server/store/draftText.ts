@@ -1,10 +1,15 @@
 import { textFor } from "../texts/changeText.ts"
+import type { EditedText } from "../texts/EditedText.ts"
 import { inSlices } from "../timeSlices.ts"
 import type { DraftBase } from "./DraftBase.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
 
 /** The source of a private draft, in the format of the shared file: that file's text with what the draft says, comments included. */
-export async function draftText(draft: OpenOntology, base: DraftBase, begin: () => void): Promise<Buffer> {
+export async function draftText(
+  draft: OpenOntology,
+  base: DraftBase,
+  begin: () => void,
+): Promise<EditedText> {
   const { format, ontology } = draft
   const { text, since } = await base.shared.storedText()
   const { mine, theirs } = base
@@ -21,7 +26,7 @@ export async function draftText(draft: OpenOntology, base: DraftBase, begin: () 
   const sinceNow = ontology.changesFromNow()
   await inSlices(known.toggle(own))
   const before = await textFor(text, format, () => ({ ontology: known, changed: unknown }))
-  return textFor(before, format, () => {
+  return textFor(await before.joined(), format, () => {
     begin()
     return { ontology, changed: differing(own, sinceNow.changed) }
   })

@@ -1,12 +1,15 @@
 import { randomBytes } from "node:crypto"
-import { open, readdir, rename, rm } from "node:fs/promises"
+import { open, readdir, rename, rm, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { syncFolder } from "./AppendLog.ts"
 
 const unfinished = ".new"
 
+/** Blocks are written one after the other, while others have their turn. */
+type Content = string | Uint8Array | Iterable<Uint8Array>
+
 /** After a kill at any moment the file holds either what it held before or all of the new content. */
-export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
+export async function replaceFile(path: string, content: Content): Promise<void> {
   const beside = `${path}.${randomBytes(6).toString("hex")}${unfinished}`
   try {
     await writeFlushed(beside, content)
@@ -24,10 +27,10 @@ export async function removeUnfinished(folder: string): Promise<void> {
     if (name.endsWith(unfinished)) await rm(join(folder, name), { force: true })
 }
 
-export async function writeFlushed(path: string, content: string | Uint8Array): Promise<void> {
+export async function writeFlushed(path: string, content: Content): Promise<void> {
   const file = await open(path, "wx")
   try {
-    await file.writeFile(content)
+    await writeFile(file, content)
     await file.sync()
   } finally {
     await file.close()

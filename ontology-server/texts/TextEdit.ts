@@ -29,14 +29,34 @@ function isFirstHalf(text: string, place: number): boolean {
 
 /** The edits come in the order of the text. */
 export function applyEdits(text: Buffer, edits: readonly TextEdit[]): Buffer {
+  return Buffer.concat(editPieces([text], edits))
+}
+
+/** The same for a text in pieces, of which none is copied. */
+export function editPieces(text: readonly Buffer[], edits: readonly TextEdit[]): Buffer[] {
   const pieces: Buffer[] = []
+  let next = 0
+  /** Where the next piece begins. */
+  let start = 0
   let place = 0
-  for (const { at, removed, added } of edits) {
-    pieces.push(text.subarray(place, at), Buffer.from(added))
-    place = at + Buffer.byteLength(removed)
+  const goTo = (end: number, isKept: boolean) => {
+    while (place < end && next < text.length) {
+      const piece = text[next]!
+      const pieceEnd = start + piece.length
+      if (isKept) pieces.push(piece.subarray(place - start, end - start))
+      place = Math.min(end, pieceEnd)
+      if (place < pieceEnd) return
+      start = pieceEnd
+      next++
+    }
   }
-  pieces.push(text.subarray(place))
-  return Buffer.concat(pieces)
+  for (const { at, removed, added } of edits) {
+    goTo(at, true)
+    pieces.push(Buffer.from(added))
+    goTo(at + Buffer.byteLength(removed), false)
+  }
+  goTo(Number.POSITIVE_INFINITY, true)
+  return pieces
 }
 
 /** Neighbours that are cut out may both want to take along the space between them. */

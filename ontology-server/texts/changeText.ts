@@ -4,13 +4,14 @@ import { bufferOn } from "../owl/ontologyTasks.ts"
 import { ontologyBytes } from "../owl/ontologyText.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { inSlices } from "../timeSlices.ts"
+import { EditedText } from "./EditedText.ts"
 import { findOnlyRename } from "./findRenames.ts"
 import { patchers } from "./patchers.ts"
 import { completeText, patchBlocks, patchText, split } from "./patchText.ts"
 import { saysTheSame } from "./readBack.ts"
 import { withRelativeLinks } from "./relativeLinks.ts"
 import type { BlockText } from "./TextBlock.ts"
-import { applyEdits, type TextEdit } from "./TextEdit.ts"
+import type { TextEdit } from "./TextEdit.ts"
 import { withTitles } from "./titles.ts"
 
 const inThread = tasksOf<typeof threadTasks>(new URL("./changeText.ts", import.meta.url))
@@ -82,6 +83,11 @@ export async function changeText(
     : inThread("patch", Uint8Array.from(text), format, ontology.pack(false), [...changed])
 }
 
+/** The text after all rounds. */
+export function withRounds(text: Buffer, rounds: readonly (readonly TextEdit[])[]): EditedText {
+  return rounds.reduce((now, edits) => now.with(edits), EditedText.of(text))
+}
+
 /** What an ontology says by now, and in which axioms the text differs. */
 interface ChangedOntology {
   readonly ontology: Ontology
@@ -93,13 +99,13 @@ export async function textFor(
   text: Buffer,
   format: OntologyFormat,
   read: () => ChangedOntology,
-): Promise<Buffer> {
+): Promise<EditedText> {
   const before = read()
   const prepared = await prepareText(text, format, before.ontology, before.changed)
   const { ontology, changed } = read()
   const edits = await changeText(prepared, ontology, changed)
-  if (edits) return edits.reduce(applyEdits, text)
-  return Buffer.from((await layOutText(text, format, read().ontology)).text)
+  if (edits) return withRounds(text, edits)
+  return EditedText.of((await layOutText(text, format, read().ontology)).text)
 }
 
 interface LaidOutText {

@@ -64,10 +64,18 @@ export function isOfHeader({ table }: Ontology, axiom: number): boolean {
 
 /** Without looking through a large ontology that has none. */
 export function headerOf(ontology: Ontology): AxiomOf<"OntologyIri"> | undefined {
-  if (ontology.count("OntologyIri") === 0) return undefined
-  const [header] = ontology.axioms("OntologyIri")
-  return header
+  const count = ontology.count("OntologyIri")
+  if (count === 0) return undefined
+  let header = headers.get(ontology)
+  if (header === undefined || count > 1 || !ontology.isStated(header)) {
+    header = ontology.nodes("OntologyIri").next().value as number
+    headers.set(ontology, header)
+  }
+  return ontology.read(header)
 }
+
+/** By its number: looking for one takes long among millions of axioms. */
+const headers = new WeakMap<Ontology, number>()
 
 /**
  * The numbers of what a text says about names, some of it about nameless nodes. The header is always read: it is no entity.

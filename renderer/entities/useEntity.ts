@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from "react"
 import { type CommittedChange, onPageEvent } from "../../protocol/pageEvents.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
 import { isBuiltin } from "../ontology/builtinEntities.ts"
-import type { ClassItem } from "../ontology/classItem.ts"
+import { type ClassItem, isTrueFlag } from "../ontology/classItem.ts"
 import type { EntityItem, EntityKind, EntitySubject, UpdateEntity } from "../ontology/entityItem.ts"
 import { EntityReadings } from "./EntityReadings.ts"
 import { type EntityContent, entityReaders, renamedTo } from "./entityReaders.ts"
@@ -95,19 +95,22 @@ export function useEntity<Kind extends EntityKind>(inputs: EntityInputs<Kind>) {
   return { content, annotations: comeFirst ? annotations : undefined, description, readings }
 }
 
-type TreeFields = Partial<Pick<ClassItem, "label" | "isUnsatisfiable" | "equivalentClassesAxioms">>
+type TreeFields = Partial<Pick<ClassItem, "label" | "isUnsatisfiable" | "isDefined">>
 
 /** What trees and lists have to show otherwise now. */
-function changesInTree(item: TreeFields & { readonly id: string }, sent: TreeFields): TreeFields | undefined {
+function changesInTree(
+  item: TreeFields & { readonly id: string },
+  sent: TreeFields & Pick<ClassItem, "equivalentClassesAxioms">,
+): TreeFields | undefined {
   const { label, isUnsatisfiable = item.isUnsatisfiable, equivalentClassesAxioms } = sent
+  const isDefined = equivalentClassesAxioms?.some(
+    entry => isTrueFlag(entry.isRestriction) || isTrueFlag(entry.isComplex),
+  )
   const changes = {
     // What comes with the language keeps the name that the page gives it.
     ...(label && label !== item.label && !isBuiltin(item.id) && { label }),
     ...((isUnsatisfiable ?? false) !== (item.isUnsatisfiable ?? false) && { isUnsatisfiable }),
-    ...(equivalentClassesAxioms &&
-      equivalentClassesAxioms.length !== (item.equivalentClassesAxioms?.length ?? 0) && {
-        equivalentClassesAxioms,
-      }),
+    ...(equivalentClassesAxioms && isDefined !== (item.isDefined ?? false) && { isDefined }),
   }
   return Object.keys(changes).length > 0 ? changes : undefined
 }

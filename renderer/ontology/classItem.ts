@@ -39,6 +39,8 @@ export interface ClassItem extends EntityRecord, ClassAxioms {
   /** Its children are not all there or not the latest. */
   readonly isStale?: boolean
   readonly isUnsatisfiable?: boolean
+  /** Stated to be equivalent to an expression. */
+  readonly isDefined?: boolean
   /** Named equivalents that a reasoner found. */
   readonly equivalentClasses?: InferredChild["equivalentClasses"]
   readonly directInstanceCount?: number
