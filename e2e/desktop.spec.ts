@@ -30,8 +30,7 @@ test.describe("started with a file", () => {
     await expect(page.getByText("File Ready to Upload: wine.ttl")).toBeVisible()
     await page.reload()
     await expect(page.getByText("File Ready to Upload: wine.ttl")).toBeVisible()
-    await page.getByText("Cellar").click()
-    await expect(page.getByRole("treeitem", { name: "Red" })).toBeVisible()
+    await bringIntoProject(page)
     expect(await page.evaluate(() => window.desktopBridge?.getActiveFilePath())).toMatch(/wine\.ttl$/)
     // From now on the file only comes to the front.
     await page.reload()
@@ -189,7 +188,7 @@ test("what git makes of an open file is taken over with its deletions, or put to
   await page.reload()
   await desktop.control.openFile(path)
   await expect(page.getByText("File Ready to Upload: wine.ttl")).toBeVisible()
-  await openInEditor(page)
+  await bringIntoProject(page)
   await expect(row("White")).toBeVisible()
 
   git("checkout", "--quiet", "second")
@@ -252,6 +251,12 @@ function exportWine(projectId: string): Promise<string> {
     const request = { projectId, filename: "wine.ttl", format: "turtle", requestId: 1 }
     window.vscode?.postMessage({ type: "downloadOntology", ...request })
   })
+}
+
+/** The file that waits on the dashboard opens as soon as it is there. */
+async function bringIntoProject(page: Page): Promise<void> {
+  await page.getByText("Cellar").click()
+  await expect(page.getByRole("treeitem", { name: "Red" })).toBeVisible()
 }
 
 async function openInEditor(page: Page): Promise<void> {
