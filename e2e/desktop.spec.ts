@@ -226,7 +226,7 @@ test("an uploaded file is known by its place: what others make of it is noticed"
   await page.getByText("Cellar").click()
   const path = saveDocument("rosé.ttl")
   await chooseFile(page, path)
-  await page.getByText("rosé.ttl", { exact: true }).click()
+  await page.getByRole("button", { name: "rosé.ttl", exact: true }).click()
   await expect(page.getByRole("treeitem", { name: "Red" })).toBeVisible()
   writeFileSync(path, ontology.replace("Red", "Pink"))
   await page.evaluate(() => window.dispatchEvent(new Event("focus")))
