@@ -72,19 +72,25 @@ export class AppendLog<Head extends object, Body extends object> {
     this.#exists = exists
   }
 
-  /** Opens the log at `path`, made by the first append, and gives what it holds. A half-written end is dropped. */
-  static async open<Head extends object, Body extends object>(path: string): Promise<OpenedLog<Head, Body>> {
+  /**
+   * Opens the log at `path`, made by the first append, and gives what it holds `from` the beginning of a line on. A half-written end
+   * is dropped.
+   */
+  static async open<Head extends object, Body extends object>(
+    path: string,
+    from = 0,
+  ): Promise<OpenedLog<Head, Body>> {
     const file = await openExisting(path)
     if (!file) return { log: new AppendLog(path, 0, false), entries: [], damagedAt: [] }
     try {
       const entries: LogEntry<Head>[] = []
-      let length = 0
+      let length = from
       const damagedAt: number[] = []
-      for await (const { head, isWhole, body } of readLines(file)) {
+      for await (const { head, isWhole, body } of readLines(file, from)) {
         // A damaged line is skipped, so that it cannot take the changes behind it away.
         if (isWhole) entries.push({ head: readLogged(head), body })
         else damagedAt.push(body.offset)
-        length = body.offset + body.length + lineEnd.length
+        length = endOf(body)
       }
       return { log: new AppendLog(path, length, true), entries, damagedAt }
     } finally {
@@ -193,6 +199,11 @@ export class AppendLog<Head extends object, Body extends object> {
   }
 }
 
+/** Where the next line begins. */
+export function endOf({ offset, length }: BodyPosition): number {
+  return offset + length + lineEnd.length
+}
+
 function encoded(head: object, body: object | undefined): EncodedEntry {
   const bytes = body instanceof Uint8Array ? body : Buffer.from(body ? JSON.stringify(body) : "")
   return { head: Buffer.from(`${JSON.stringify(head)}\t`), body: bytes }
@@ -290,29 +301,29 @@ interface Line {
 }
 
 /** Every line with an end. Bodies may be very long, so they are only passed by. */
-async function* readLines(file: FileHandle): AsyncGenerator<Line> {
-  const chunk = Buffer.allocUnsafe(pieceLength)
+async function* readLines(file: FileHandle, from: number): AsyncGenerator<Line> {
   const { size } = await file.stat()
-  let start = 0
+  const chunk = Buffer.allocUnsafe(Math.min(pieceLength, Math.max(1, size - from)))
+  let start = from
   /** The checksum and the head, and behind the tab at least the number of a packed body. */
   let beginning = Buffer.alloc(0)
   let headLength = 0
   let passed = 0
   let checksum = 0
-  for (let offset = 0; ; ) {
+  for (let offset = from; ; ) {
     const { bytesRead } = await file.read(chunk, 0, chunk.length, offset)
     if (bytesRead === 0) return
     let next = offset + bytesRead
-    for (let from = 0; from < bytesRead; ) {
-      const found = chunk.subarray(0, bytesRead).indexOf(newline, from)
-      const piece = chunk.subarray(from, found < 0 ? bytesRead : found)
+    for (let place = 0; place < bytesRead; ) {
+      const found = chunk.subarray(0, bytesRead).indexOf(newline, place)
+      const piece = chunk.subarray(place, found < 0 ? bytesRead : found)
       if (headLength === 0 || beginning.length < headLength + mostDigits) {
         beginning = Buffer.concat([beginning, piece])
         headLength = beginning.indexOf(tab) + 1
       }
       checksum = crc32(piece.subarray(Math.max(0, checksumLength - passed)), checksum)
       passed += piece.length
-      from += piece.length + lineEnd.length
+      place += piece.length + lineEnd.length
       if (found < 0) continue
       const expected = Number.parseInt(beginning.toString("latin1", 0, checksumLength), 16)
       const isWhole = headLength > 0 && expected === checksum
@@ -320,7 +331,7 @@ async function* readLines(file: FileHandle): AsyncGenerator<Line> {
       const length = passed - headLength
       const packed = isWhole && length < mostDigits ? Number(beginning.toString("latin1", headLength)) : 0
       const body = { offset: start + headLength, length }
-      start = offset + from
+      start = offset + place
       beginning = Buffer.alloc(0)
       headLength = passed = checksum = 0
       if (packed > 0) {

@@ -64,11 +64,23 @@ export class DraftLife {
 
   /** Goes back to what the draft knew of the shared ontology, and makes what is left of its own steps on top of that. */
   async goOn(entries: readonly LogEntry<LogRecord>[]): Promise<void> {
-    const { ontology, history } = this.#draft
-    const { shared, steps } = this.#base
+    const { history } = this.#draft
+    const { shared } = this.#base
     const { version, known, learned } = await this.#follow(entries)
     rememberStepTime(this.#hands.lastStep.time)
     if (version === 0) return
+    // Without changes of its own it begins anew on what is public.
+    if (!history.isEmpty) await this.#goBack(version, known, learned)
+    if (this.#isShared) this.#hands.lastStep = markOf(shared)
+  }
+
+  async #goBack(
+    version: number,
+    known: ReadonlyMap<number, boolean>,
+    learned: ReadonlySet<string>,
+  ): Promise<void> {
+    const { ontology, history } = this.#draft
+    const { shared, steps } = this.#base
     const since = ontology.changesFromNow()
     await shared.takeBackTo(version, ontology)
     const differing = [...known].filter(([node, isStated]) => ontology.isStated(node) !== isStated)
@@ -87,7 +99,6 @@ export class DraftLife {
           )
       }
     await OntologyHeader.renew(ontology, since.changed)
-    if (this.#isShared) this.#hands.lastStep = markOf(shared)
   }
 
   /** The draft is what everybody sees. */

@@ -57,6 +57,7 @@ import { headerChanges, OntologyHeader } from "./OntologyHeader.ts"
 import { directions, keptSteps } from "./RecentSteps.ts"
 import { renamesOf } from "./renames.ts"
 import { renamesInText } from "./renamesInText.ts"
+import { StepPlaces } from "./StepPlaces.ts"
 import type { StoredFile } from "./StoredFile.ts"
 import { StoredText, type TypedText } from "./StoredText.ts"
 import { nextStepTime, rememberStepTime } from "./stepTime.ts"
@@ -160,6 +161,7 @@ export class OpenOntology {
   /** Why the last save failed that nobody had asked for. */
   #saveFault: string | undefined
   #lastStep = { auditId: "", time: "" }
+  readonly #places = new StepPlaces()
   /** The latest ones from before the ontology was opened. */
   #earlierSteps: readonly LogEntry<HistoryStep>[] = []
   /** The `fingerprint` of what the stored file holds, and the change sets that made the difference. */
@@ -236,6 +238,7 @@ export class OpenOntology {
     }
     const lines = this.#life?.linesForNewLog() ?? []
     this.history.forgetLogged()
+    this.#places.clear()
     return lines
   }
 
@@ -294,7 +297,8 @@ export class OpenOntology {
 
   /** Takes a copy of the ontology back to an earlier version. */
   async takeBackTo(version: number, copy: Ontology): Promise<void> {
-    const { entries } = await AppendLog.open<LogRecord, Content>(this.#logPath)
+    const from = this.#places.endAt(version)
+    const { entries } = await AppendLog.open<LogRecord, Content>(this.#logPath, from)
     const isLater = ({ head }: LogEntry<LogRecord>) =>
       "auditId" in head &&
       head.type !== "saved" &&
@@ -359,6 +363,7 @@ export class OpenOntology {
     if (typedAt > this.#lastStep.time) this.#lastStep = { ...this.#lastStep, time: typedAt }
     rememberStepTime(this.#lastStep.time)
     this.#earlierSteps = steps.slice(-keptSteps)
+    for (const { head, body } of steps) this.#places.note(head.time, body)
     // Steps that the file holds already change nothing, so it does no harm to make too many again.
     const saved = steps.findLastIndex(({ head }) => head.auditId === savedTo) + 1
     for (const { head } of steps.slice(saved)) this.#toggleUnsaved(head.id)
@@ -926,6 +931,7 @@ export class OpenOntology {
       this.#lastStep = lastStep
       restoreHistory()
     })
+    this.#places.note(step.time, position)
     if (step.type === "change") this.history.locate(step.id, position)
     this.#touched(this.id)
     if (words) for (const follower of this.#followers) follower(change, words)
