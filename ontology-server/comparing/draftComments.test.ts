@@ -228,6 +228,8 @@ test.each(commented.flatMap(format => seeds.map(seed => [format, seed] as const)
         const text = await sourceOf(open)
         const { ontology } = parseWithComments(text, format)
         expect([round, act, linesOf(ontology)], text).toEqual([round, act, linesOf(open.ontology)])
+        const typed = text.match(/c\d+/g) ?? []
+        expect([round, act, typed]).toEqual([round, act, [...new Set(typed)]])
       }
     }
   },

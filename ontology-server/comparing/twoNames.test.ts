@@ -4,6 +4,7 @@ import { readOp } from "../edits/EditRule.ts"
 import { renameEntity } from "../edits/renameEntity.ts"
 import { Fields } from "../http/Fields.ts"
 import type { Axiom } from "../owl/axioms.ts"
+import { mostAtOnce } from "../owl/PackedChanges.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { nextStepTime } from "../store/stepTime.ts"
 import { mia, newDraftStore, olga } from "../store/testDraftStore.ts"
@@ -164,4 +165,27 @@ test("a reviewer cannot bring a class twice into a draft that has given its old 
   expect(said(shared)).toBe("A R U U<R")
   await draft.catchUp()
   expect(said(draft)).toBe(said(shared))
+})
+
+test("what others say follows the names of very large changes, too", async () => {
+  const server = await newServer()
+  const [draft, shared] = [await server.draft(), await server.shared()]
+  const many = Array.from({ length: mostAtOnce + 1 }, (_, index) => `SubClassOf(:R :B${index})`).join(" ")
+  const others = { user: mia, label: "Add", operations: [], forgets: true }
+  await rename("A", "R")(draft, mia)
+  await draft.commit({ added: axiomsIn(many), removed: [] }, others)
+  await draft.settled()
+  const upTo = nextStepTime()
+  const note = { author: mia, label: "Approve", isByAuthor: false, upTo, request: upTo }
+  const isShort = (text: string) => !/B\d/.test(text)
+  const saidShortly = () => said(shared).split(" ").filter(isShort).join(" ")
+  await create("New", "A")(shared, olga)
+  await publish(await server.copy(upTo), new Map(), note)
+  expect(saidShortly()).toBe("B New New<R R U U<R")
+  await create("Later", "R")(shared, olga)
+  const entry = shared.history.get(shared.history.published.at(-1)!.id)!
+  const later = await shared.changesSince("undo", entry)
+  const { skipped } = await shared.step("undo", entry, await shared.contentOf(entry), { user: olga, later })
+  expect(skipped).toEqual([])
+  expect(said(shared)).toBe("A B Later Later<A New New<A U U<A")
 })
