@@ -26,6 +26,6 @@ export async function typeSource(
   return applySource(open, checked, written, {
     user: { id: user, name: user },
     label: "Type",
-    operations: [],
+    operations: [{ operationType: "editSource", operationData: { format: open.format } }],
   })
 }

@@ -10,19 +10,19 @@ import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { Difference } from "./compare.ts"
 import { type HeaderField, headerFieldOf, headerFields, type Item, itemOf, otherAxioms } from "./itemOf.ts"
-import type { Naming } from "./oneName.ts"
+import type { SideName } from "./oneName.ts"
+import { type SideNames, sameNames } from "./SideNames.ts"
 import { statedByOne } from "./settle.ts"
 
 /** Nobody reads more about one entity; a removed property may have stood in every annotation. */
 const mostTexts = 200
 
-type SideName = "mine" | "theirs"
-
 /** The two ontologies that are compared, with all that names what they hold. */
 export interface NamedSides {
   readonly mine: NamedOntology
   readonly theirs: NamedOntology
-  readonly namings?: readonly Naming[]
+  /** Missing when nobody has renamed anything. */
+  readonly names?: SideNames
 }
 
 /** A difference for people. */
@@ -69,40 +69,32 @@ export function labelOf(sides: NamedSides, item: Item): string {
   const field = headerFieldOf(item)
   if (field) return fieldLabels[field]
   if (item === otherAxioms) return "Other axioms"
-  const { knower, iri } = whoKnows(sides, "mine", nameOn(sides, "mine", item))
+  const { knower, iri } = whoKnows(sides, "mine", (sides.names ?? sameNames).of(item, "mine"))
   return knower.names.label(iri)
 }
 
 function kindOf(sides: NamedSides, item: Item): ReturnType<typeof entityWord> {
-  const { knower, iri } = whoKnows(sides, "mine", nameOn(sides, "mine", item))
+  const { knower, iri } = whoKnows(sides, "mine", (sides.names ?? sameNames).of(item, "mine"))
   return entityWord(knower, iri)
-}
-
-/** What a side calls what both are compared about. */
-function nameOn({ namings = [] }: NamedSides, side: SideName, item: Item): Iri {
-  return namings.find(({ name, item: chosen }) => name === item || chosen === item)?.[side] ?? item
 }
 
 /**
  * Who tells what an entity of a side is called: one that a side does not have gets its name from the other. All but renamed ones are
  * called the same on both sides, whatever labels they have there.
  */
-function whoKnows(sides: NamedSides, side: SideName, entity: Iri) {
-  const { namings = [] } = sides
-  const isRenamed = namings.some(({ former, mine, theirs }) => [former, mine, theirs].includes(entity))
-  const first = isRenamed ? side : "mine"
+function whoKnows({ names = sameNames, ...sides }: NamedSides, side: SideName, entity: Iri) {
+  const first = names.has(entity) ? side : "mine"
   if (entityWord(sides[first], entity)) return { knower: sides[first], iri: entity }
   const second = first === "mine" ? "theirs" : "mine"
-  return { knower: sides[second], iri: namings.find(each => each[first] === entity)?.[second] ?? entity }
+  return { knower: sides[second], iri: names.across(entity, first, second) }
 }
 
 /** An axiom that a side states, as it stands there: both are compared under one name. */
-function asStated(sides: NamedSides, side: SideName, axiom: Axiom): Axiom {
-  const { namings = [] } = sides
-  if (namings.length === 0) return axiom
-  const own = replaceIris(axiom, new Map(namings.map(naming => [naming.name, naming[side]])))
+function asStated({ names = sameNames, ...sides }: NamedSides, side: SideName, axiom: Axiom): Axiom {
+  const { ontology } = sides[side]
+  const own = replaceIris(axiom, names.on[side])
   // Something else can have the name there.
-  return sides[side].ontology.has(axiom) && !sides[side].ontology.has(own) ? axiom : own
+  return own !== axiom && ontology.has(axiom) && !ontology.has(own) ? axiom : own
 }
 
 /** What differs comes first, also what names a removed entity without being about it. */

@@ -17,6 +17,7 @@ import { compare, type Difference, isChangedBy, meeting } from "./compare.ts"
 import { type Description, describeDifference, type NamedSides, textOf } from "./describeDifference.ts"
 import { type HeaderField, headerFieldOf, headerFields, type Item, otherAxioms } from "./itemOf.ts"
 import { type Side, type SidesUnderOneName, underOneName } from "./oneName.ts"
+import { SideNames } from "./SideNames.ts"
 
 /** A draft beside the ontology that everybody shares. */
 export interface ComparedDraft {
@@ -35,7 +36,7 @@ export function sidesOf({ draft, shared, mine, theirs, sides }: ComparedDraft): 
 
 /** Both for people, with what each calls the entities that somebody has renamed. */
 export function namedSides(compared: ComparedDraft): NamedSides {
-  return { mine: compared.draft, theirs: compared.shared, namings: sidesOf(compared).namings }
+  return { mine: compared.draft, theirs: compared.shared, names: new SideNames(sidesOf(compared).namings) }
 }
 
 /** The changes of one side that can meet some of the other, whose new names count as well. */

@@ -18,7 +18,9 @@ export async function lastChangers(
   known.set(shared, { version: sourceVersion, names })
   const wanted = new Set(items.filter(item => !names.has(item)))
   const itemByName = new Map(
-    namings.flatMap(({ item, theirs }) => history.irisOf(theirs).map(name => [name, item] as const)),
+    namings
+      .filter(({ item }) => wanted.has(item))
+      .flatMap(({ item, theirs }) => history.irisOf(theirs).map(name => [name, item] as const)),
   )
   const later = [...history.entries].filter(({ set }) => Date.parse(set.time) > since).reverse()
   for (const entry of later) {

@@ -51,7 +51,7 @@ export interface SidesUnderOneName {
   ) => ReadonlyMap<number, boolean> | undefined
 }
 
-type SideName = "mine" | "theirs"
+export type SideName = "mine" | "theirs"
 
 const DECLARATION = kindOf("Declaration")
 const nothing: ReadonlySet<number> = new Set()
@@ -76,11 +76,15 @@ export function namingsOf(
     theirs: others.get(former) ?? former,
     item: own.get(former) ?? others.get(former) ?? former,
   }))
+  const owners = {
+    mine: new Map(called.map(each => [each.mine, each.item])),
+    theirs: new Map(called.map(each => [each.theirs, each.item])),
+  }
   /** Whether something else has this name on a side, and keeps it. */
   const isTaken = (name: Iri, side: SideName) => {
-    const owner = called.find(each => each[side] === name)
+    const owner = owners[side].get(name)
     const { ontology } = side === "mine" ? mine : theirs
-    return owner ? owner.item === name : ontology.kindsOf(name).length > 0
+    return owner === undefined ? ontology.kindsOf(name).length > 0 : owner === name
   }
   return called.map(each => {
     const isConflict =
@@ -107,11 +111,12 @@ function confirmed(all: readonly NamesInTurn[], { ontology, changed }: Side): Re
     if (former !== undefined && ontology.kindsOf(name).length > 0) found.set(former, name)
   }
   // Two things that were there can have exchanged their names, but not become one.
-  for (;;) {
-    const taken = [...found].find(([former, name]) => name !== former && wasKnown(name) && !found.has(name))
-    if (!taken) break
-    found.delete(taken[0])
-  }
+  let count: number
+  do {
+    count = found.size
+    for (const [former, name] of found)
+      if (name !== former && !found.has(name) && wasKnown(name)) found.delete(former)
+  } while (found.size < count)
   return new Map([...found].filter(([former, name]) => former !== name))
 }
 
@@ -184,8 +189,8 @@ export function underOneName(
       const { axioms: after, follow } = renaming(table, known, back)
       const heard = [...between(formerly, after), ...[...states.keys()].map(follow)]
       // Nothing is left of a step whose names are everybody's by now. Those of others are still on the way to a name of the draft.
-      const isOwn = (latest: Iri) => namings.some(({ mine, name }) => mine === latest && name !== mine)
-      const own = given.filter(turns => isOwn(turns.at(-1)!)).flat()
+      const latest = new Set(namings.filter(({ mine, name }) => name !== mine).map(({ mine }) => mine))
+      const own = given.filter(turns => latest.has(turns.at(-1)!)).flat()
       const ownNames = new Set(own.map(name => table.findName(name)))
       for (const axiom of steps) {
         const isKnown = after.has(axiom)
@@ -214,6 +219,8 @@ function renamed(
 ): ComparedOntology {
   const { table } = ontology
   const called = new Set(namings.map(naming => naming[which]))
+  const calls = new Map<Iri, Iri[]>()
+  for (const { name, [which]: own } of namings) calls.set(name, [...(calls.get(name) ?? []), own])
   const states = (axiom: number) => isStated(axiom) ?? ontology.isStated(axiom)
   return {
     table,
@@ -221,7 +228,7 @@ function renamed(
     isStated: states,
     has: axiom => states(table.find(axiom)),
     kindsOf: iri => {
-      const own = namings.filter(({ name }) => name === iri).map(naming => naming[which])
+      const own = calls.get(iri) ?? []
       const all = called.has(iri) ? own : [...own, iri]
       return [...new Set(all.flatMap(name => ontology.kindsOf(name)))]
     },

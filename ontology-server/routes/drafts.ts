@@ -10,6 +10,7 @@ import {
   namedSides,
   publishConflicts,
   pullAnalysis,
+  sidesOf,
 } from "../comparing/draftRecords.ts"
 import { besideShared, discard, ownParts, publish, pull, readBesideShared } from "../comparing/exchange.ts"
 import { lastChangers } from "../comparing/lastChangers.ts"
@@ -206,9 +207,10 @@ async function previewOf(draft: OpenOntology): Promise<PublishPreview> {
       conflicts: [],
     }
   const changers = await changersOf(draft, items)
+  const sides = namedSides(compared)
   const conflicts = items.map(item => ({
     entityIRI: item,
-    entityLabel: labelOf(namedSides(compared), item),
+    entityLabel: labelOf(sides, item),
     changedBy: changers.get(item),
   }))
   return { conflictType: "IRI_OVERLAP", mainChangedSinceDraft: true, conflicts }
@@ -221,7 +223,7 @@ async function changersOf(
 ): Promise<ReadonlyMap<string, string>> {
   const { base } = draft
   if (!base) return new Map()
-  const { namings = [] } = namedSides(besideShared(draft))
+  const { namings } = sidesOf(besideShared(draft))
   return lastChangers(base.shared, items, base.version, namings)
 }
 

@@ -231,9 +231,9 @@ export class ChangeHistory {
       else undone.delete(part)
     }
     // Whoever has renamed it later has the last word.
-    const since = this.namesSince(Date.parse(entry.set.time))
+    const since = new Map(this.namesSince(Date.parse(entry.set.time)).map(names => [names[0], names.at(-1)]))
     const isLast = ([former, latter]: Renames[number]) => {
-      const now = since.find(names => names[0] === latter)?.at(-1)
+      const now = since.get(latter)
       return now === undefined || now === (type === "undo" ? latter : former)
     }
     const own = renamesOf(entry.set).filter(isLast)
