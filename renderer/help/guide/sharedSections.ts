@@ -64,7 +64,7 @@ export const firstOntology = [
     "See what follows",
     "Press [Inferred] above the individuals: Ann is a Borrower, though nobody has said so.",
   ],
-  ["Pass it on", "Choose [File] and there [Export As…]. Every program for ontologies opens that file."],
+  ["Pass it on", "[File] and there [Export As…] writes a file that every program for ontologies opens."],
 ] as const
 
 const saving = {
