@@ -3,7 +3,7 @@ import { itemOf, otherAxioms } from "../comparing/itemOf.ts"
 import { axiomText } from "../entities/axiomText.ts"
 import { entityWord } from "../entities/writeWithNames.ts"
 import { AxiomTable } from "../owl/AxiomTable.ts"
-import type { AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { AxiomChanges, EntityKind, Iri } from "../owl/axioms.ts"
 import { withoutComments } from "../owl/comments.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
@@ -41,19 +41,19 @@ export function analyzeMerge(source: Ontology, target: Ontology): Omit<MergeAnal
     targetDefinition: place < mostTexts ? textOf(sides.target, axioms.target) : "…",
   })
   const iris = new Set(conflicts.map(({ iri }) => iri))
-  const count = (ontology: Ontology, ...kinds: readonly Parameters<Ontology["entities"]>[0][]) =>
-    kinds.reduce(
-      (total, kind) => total + [...ontology.entities(kind)].filter(iri => !isStandardIri(iri)).length,
-      0,
-    )
-  const properties = ["ObjectProperty", "DataProperty", "AnnotationProperty"] as const
+  const count = ({ entities }: NamedOntology, kind: EntityKind) => entities.entities(kind).length
+  const countProperties = (side: NamedOntology) => {
+    const annotating = side.entities.entities("AnnotationProperty").map(name => side.entities.iriOf(name))
+    const own = annotating.filter(iri => !isStandardIri(iri))
+    return count(side, "ObjectProperty") + count(side, "DataProperty") + own.length
+  }
   return {
-    sourceClassCount: count(source, "Class"),
-    sourcePropertyCount: count(source, ...properties),
-    sourceIndividualCount: count(source, "NamedIndividual"),
-    targetClassCount: count(target, "Class"),
-    targetPropertyCount: count(target, ...properties),
-    targetIndividualCount: count(target, "NamedIndividual"),
+    sourceClassCount: count(sides.source, "Class"),
+    sourcePropertyCount: countProperties(sides.source),
+    sourceIndividualCount: count(sides.source, "NamedIndividual"),
+    targetClassCount: count(sides.target, "Class"),
+    targetPropertyCount: countProperties(sides.target),
+    targetIndividualCount: count(sides.target, "NamedIndividual"),
     conflicts: [...repeatedUpload(source, target, overlap.difference), ...conflicts.map(describe)],
     classHierarchy: beneath([source, target], iris, function* (ontology, iri) {
       for (const { superClass } of ontology.find("SubClassOf", "subClass", iri))

@@ -33,7 +33,7 @@ export interface MergeReport {
 /** Both ontologies may be very large, so all of this happens in a thread of its own. */
 export const threadTasks = {
   analyze(target: PackedOntology, format: OntologyFormat, file: MergedFile): ReturnType<typeof analyzeMerge> {
-    return analyzeMerge(read(file, format), new Ontology(target))
+    return analyzeMerge(readMerged(file, format), new Ontology(target))
   },
 
   merge(
@@ -65,7 +65,7 @@ function writeMerged(ontology: Ontology, format: OntologyFormat, own: Buffer | u
 }
 
 function merge(target: PackedOntology, format: OntologyFormat, file: MergedFile, choices: MergeChoices) {
-  const source = read(file, format)
+  const source = readMerged(file, format)
   const copy = new OntologyCopy(target)
   const merged = mergeChanges(source, copy.ontology, choices)
   const mergeSummary = summaryOf(file.name, merged, named(new Ontology(target)), named(source))
@@ -90,7 +90,8 @@ function merge(target: PackedOntology, format: OntologyFormat, file: MergedFile,
 }
 
 /** With its comments, where the target's format has any. */
-function read({ path }: MergedFile, target: OntologyFormat): Ontology {
+/** The ontology in a file that is to be merged into another one. */
+export function readMerged({ path }: MergedFile, target: OntologyFormat): Ontology {
   const bytes = readFileSync(path)
   return (patchers[target] ? parseWithComments(bytes) : parseOntology(bytes)).ontology
 }

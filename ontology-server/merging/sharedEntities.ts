@@ -1,8 +1,8 @@
 import { itemOf } from "../comparing/itemOf.ts"
-import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
+import { kindOf, nodeKinds, UNKNOWN } from "../owl/AxiomTable.ts"
 import { type AxiomType, axiomFields, type EntityKind, type Iri } from "../owl/axioms.ts"
 import { subjectsOf } from "../owl/entityBlocks.ts"
-import type { Ontology } from "../owl/Ontology.ts"
+import { entityKinds, type Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 
 /** An IRI can name a class and an individual at once; a property is only of one kind. */
@@ -59,12 +59,12 @@ export interface Overlap {
 export function findOverlap(source: Ontology, target: Ontology): Overlap {
   const known = target.table.numbersOf(source.table)
   const isKnown = (axiom: number) => known[axiom]! >= 0 && target.states(known[axiom]!)
-  const described = describedIn(source)
-  const ofTarget = describedIn(target, described)
+  const described = describedIn(source, source.nodes())
+  const ofTarget = describedIn(target, axiomsAbout(target, namesOf(described)))
   const entities: SharedEntity[] = []
   for (const [key, entity] of described) {
     const theirs = ofTarget.get(key)
-    if (!theirs || !entity.isDescribed || !theirs.isDescribed) continue
+    if (!entity.isDescribed || !theirs?.isDescribed) continue
     const { iri, sort, axioms } = entity
     const isSame = axioms.length === theirs.axioms.length && axioms.every(isKnown)
     const kind = source.kindsOf(iri).find(each => sortOfKind[each] === sort)
@@ -92,11 +92,34 @@ interface Described {
   isDescribed: boolean
 }
 
-/** By sort and IRI. Only those that stand in `among`, when that is given. */
-function describedIn(
-  ontology: Ontology,
-  among?: ReadonlyMap<string, Described>,
-): ReadonlyMap<string, Described> {
+/** How often the target names what the source describes: so much there is to look at. */
+export function countShared(source: Ontology, target: Ontology): number {
+  return countUses(target, namesOf(describedIn(source, source.nodes())))
+}
+
+function namesOf(entities: ReadonlyMap<string, Described>): ReadonlySet<Iri> {
+  return new Set([...entities.values()].filter(({ isDescribed }) => isDescribed).map(({ iri }) => iri))
+}
+
+function countUses(ontology: Ontology, names: Iterable<Iri>): number {
+  let uses = 0
+  for (const name of names) for (const kind of entityKinds) uses += ontology.countUses(name, kind)
+  return uses
+}
+
+/** At least those about some entities, in order: all when looking for them would take longer. */
+function axiomsAbout(ontology: Ontology, names: ReadonlySet<Iri>): Iterable<number> {
+  if (countUses(ontology, names) > ontology.size / 10) return ontology.nodes()
+  const found = new Set<number>()
+  for (const name of names) {
+    const node = ontology.table.findName(name)
+    if (node !== UNKNOWN) for (const axiom of ontology.nodesNaming(node)) found.add(axiom)
+  }
+  return [...found].sort(ontology.order.compare)
+}
+
+/** By sort and IRI, those about whom some of the axioms are. */
+function describedIn(ontology: Ontology, axioms: Iterable<number>): ReadonlyMap<string, Described> {
   const { table } = ontology
   /** By the number of the name, for each sort; the main one is that of which annotations speak. */
   const byName = new Map<number, { readonly main: Sort; readonly found: Map<Sort, Described> } | undefined>()
@@ -109,7 +132,7 @@ function describedIn(
     return entry
   }
   const described = new Map<string, Described>()
-  for (const axiom of ontology.nodes()) {
+  for (const axiom of axioms) {
     const bare = table.bare(axiom)
     const subjects = subjectsOf(table, bare)
     const name = subjects.length > 1 ? table.findName(itemOf(table, axiom)) : subjects[0]
@@ -125,8 +148,7 @@ function describedIn(
       const iri = table.nameAt(name!)
       entity = { iri, sort, axioms: [], isDescribed: false }
       entry.found.set(sort, entity)
-      const key = `${sort} ${iri}`
-      if (!among || among.has(key)) described.set(key, entity)
+      described.set(`${sort} ${iri}`, entity)
     }
     entity.axioms.push(axiom)
     entity.isDescribed ||= !isDeclaration || table.nodes.kind(axiom) === nodeKinds.ANNOTATED

@@ -9,6 +9,7 @@ import type { Router } from "../http/Router.ts"
 import { receiveForm } from "../http/receiveForm.ts"
 import { sendText, startFile } from "../http/startFile.ts"
 import { Analysed } from "../merging/Analysed.ts"
+import { analyzeFile } from "../merging/analyzeFile.ts"
 import { defaultSuffix, type MergeChoices } from "../merging/mergeChanges.ts"
 import type { MergedFile, MergeReport, threadTasks } from "../merging/mergeThread.ts"
 import { formats, type OntologyFormat } from "../owl/formats.ts"
@@ -89,7 +90,7 @@ export function mergeRoutes(router: Router, services: Services): void {
       return withFile({ request, user }, async (file, form) => {
         const { open } = await targetOf(params.id, query, form, user, false)
         const targetVersion = analysed.note(open)
-        return { ...(await inThread("analyze", open.ontology.pack(false), open.format, file)), targetVersion }
+        return { ...(await analyzeFile(open.ontology, open.format, file)), targetVersion }
       })
     },
     { reads: true },
