@@ -2,11 +2,12 @@ import { fileURLToPath } from "node:url"
 import tailwind from "@tailwindcss/vite"
 import react from "@vitejs/plugin-react"
 import { defineConfig } from "vite"
+import { compressFiles } from "./compressFiles.ts"
 import { pageHeaders as headers } from "./pageHeaders.ts"
 
 export default defineConfig({
   root: fileURLToPath(new URL(".", import.meta.url)),
-  plugins: [react(), tailwind()],
+  plugins: [react(), tailwind(), compressFiles()],
   server: { host: "localhost", port: 5173, strictPort: true, headers },
   preview: { host: "localhost", headers },
   // A code editor keeps the page's files in a folder of an extension, and rewrites the addresses in index.html. In a browser these have

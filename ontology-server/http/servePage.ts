@@ -43,13 +43,21 @@ type Encodings = readonly (readonly [name: string, content: Buffer])[]
 
 const isText = (name: string) => /\.(html|js|css|json|svg)$/.test(name)
 
-/** Once for all requests. Texts shrink to a quarter. */
-async function encodingsOf(name: string, content: Buffer): Promise<Encodings> {
+/** Texts shrink to a quarter. The build has done that for all but the page itself, into which the server puts something. */
+async function encodingsOf(
+  name: string,
+  content: Buffer,
+  files: ReadonlyMap<string, Buffer>,
+): Promise<Encodings> {
   if (!isText(name)) return [["", content]]
   const quality = { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }
   return [
-    ["br", await promisify<Buffer, BrotliOptions, Buffer>(brotliCompress)(content, quality)],
-    ["gzip", await promisify<Buffer, Buffer>(gzip)(content)],
+    [
+      "br",
+      files.get(`${name}.br`) ??
+        (await promisify<Buffer, BrotliOptions, Buffer>(brotliCompress)(content, quality)),
+    ],
+    ["gzip", files.get(`${name}.gz`) ?? (await promisify<Buffer, Buffer>(gzip)(content))],
     ["", content],
   ]
 }
@@ -76,7 +84,7 @@ export async function servePage(
   )
   const encoded = new Map(
     await Promise.all(
-      [...files].map(async ([name, content]) => [name, await encodingsOf(name, content)] as const),
+      [...files].map(async ([name, content]) => [name, await encodingsOf(name, content, files)] as const),
     ),
   )
 
