@@ -7,8 +7,8 @@ import {
   type PullAnalysis,
   type PullConflict,
 } from "../../protocol/comparison.ts"
+import { compareAsRead } from "../../protocol/sortKeyOf.ts"
 import { kindOf } from "../owl/AxiomTable.ts"
-import { compare as inOrder } from "../owl/entityBlocks.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
@@ -99,7 +99,7 @@ export function* draftDiff(compared: ComparedDraft): Steps<DraftDiff> {
       .sort(
         (one, other) =>
           draftDiffKindOrder.indexOf(one.kind) - draftDiffKindOrder.indexOf(other.kind) ||
-          inOrder(one.entityLabel ?? "", other.entityLabel ?? ""),
+          compareAsRead(one.entityLabel ?? "", other.entityLabel ?? ""),
       )
       .concat(differences.length > own.length ? furtherChange(differences.length - own.length) : []),
     header: own.flatMap(({ description }) => headerChange(description, compared) ?? []),

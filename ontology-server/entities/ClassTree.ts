@@ -1,3 +1,4 @@
+import { sortKeyOf } from "../../protocol/sortKeyOf.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { EntityIndex } from "../store/EntityIndex.ts"
@@ -102,7 +103,7 @@ export class ClassTree {
 
 /** Each once, by label. */
 export function inOrder({ names }: NamedOntology, iris: readonly Iri[]): Iri[] {
-  const keyed = [...new Set(iris)].map(iri => ({ iri, key: names.label(iri).toLowerCase() }))
+  const keyed = [...new Set(iris)].map(iri => ({ iri, key: sortKeyOf(names.label(iri)) }))
   const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
   return keyed
     .sort((one, other) => compare(one.key, other.key) || compare(one.iri, other.iri))

@@ -1,4 +1,5 @@
 import type { DepthRow, InferredNode, NamedEntity } from "../../protocol/routes/reasoning.ts"
+import { sortKeyOf } from "../../protocol/sortKeyOf.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { boundaries } from "../owl/Ontology.ts"
 import { BOTTOM, type Taxonomy, TOP } from "../reasoning/Taxonomy.ts"
@@ -198,7 +199,7 @@ export class InferredHierarchy {
 
   #entry(iri: Iri, group = TOP): Entry {
     const label = this.#labels.label(iri)
-    return { iri, label: boundaries.has(iri) ? `owl:${label}` : label, group, key: label.toLowerCase() }
+    return { iri, label: boundaries.has(iri) ? `owl:${label}` : label, group, key: sortKeyOf(label) }
   }
 }
 
@@ -206,7 +207,7 @@ function named({ iri, label }: NamedEntity): NamedEntity {
   return { iri, label }
 }
 
-/** By label without regard to case, then by IRI. */
+/** By label as people read them, then by IRI. */
 export function compareEntries(one: Pick<Entry, "iri" | "key">, other: Pick<Entry, "iri" | "key">): number {
   return compareTexts(one.key, other.key) || compareTexts(one.iri, other.iri)
 }

@@ -6,6 +6,7 @@ import type {
   SearchResult,
   SearchType,
 } from "../../protocol/routes/search.ts"
+import { sortKeyOf } from "../../protocol/sortKeyOf.ts"
 import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
 import type { EntityKind, Iri } from "../owl/axioms.ts"
 import { isStandardIri, owl, rdfs } from "../owl/vocabulary.ts"
@@ -112,14 +113,14 @@ function candidatesOf(indexes: readonly EntityIndex[], kind: EntityKind, options
     }
   }
   if (indexes.length === 1) return eachOf(indexes[0]!)
-  const byIri = new Map<Iri, Candidate & { readonly key: string }>()
+  const byIri = new Map<Iri, Candidate & { readonly key: string; readonly place: string }>()
   for (const each of indexes.map(eachOf))
     each((index, name, key) => {
       const iri = index.iriOf(name)
-      if (!byIri.has(iri)) byIri.set(iri, { index, name, key })
+      if (!byIri.has(iri)) byIri.set(iri, { index, name, key, place: sortKeyOf(key) })
     })
   const inOrder = [...byIri.values()].sort((one, other) =>
-    one.key < other.key ? -1 : one.key > other.key ? 1 : 0,
+    one.place < other.place ? -1 : one.place > other.place ? 1 : 0,
   )
   return look => {
     for (const { index, name, key } of inOrder) look(index, name, key)

@@ -372,5 +372,5 @@ test("a large ontology is described by the same rules", async () => {
   const { hierarchy } = await reasoner("inferred-class-hierarchy")
   expect(hierarchy[0].children.at(-1).children).toHaveLength(5001)
   const classified = await post("/plugin-service/api/reasoner/{pid}/classify", { reasonerType: "ELK" })
-  expect(classified.classHierarchy.slice(-2)).toMatchObject([{ label: "Kind999" }, { label: "Statue" }])
+  expect(classified.classHierarchy.slice(-2)).toMatchObject([{ label: "Kind4999" }, { label: "Statue" }])
 })

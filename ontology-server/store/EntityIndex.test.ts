@@ -25,5 +25,5 @@ test("the index of a large ontology is made while others have their turn", async
   expect(longest).toBeLessThan((await preparing) / 2)
   const index = EntityIndex.of(ontology)
   const first = index.entities("Class").slice(0, 3)
-  expect(first.map(name => index.labelOf(name))).toEqual(["Label 0", "Label 1", "Label 10"])
+  expect(first.map(name => index.labelOf(name))).toEqual(["Label 0", "Label 1", "Label 2"])
 })

@@ -1,3 +1,4 @@
+import { sortKeyOf } from "../../protocol/sortKeyOf.ts"
 import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
 import type { AxiomChanges, EntityKind, Iri } from "../owl/axioms.ts"
 import { entityKinds, type Ontology } from "../owl/Ontology.ts"
@@ -23,7 +24,7 @@ const indexes = new WeakMap<Ontology, EntityIndex>()
 export class EntityIndex {
   readonly ontology: Ontology
   #labels = new Map<number, string>()
-  #sorted = new Map<EntityKind, SortedNames>()
+  #sorted = new Map<EntityKind, ListedNames>()
   #topLevel: SortedNames = { names: [], keys: [] }
   #topLevelMark = 0
   /** Classes that are stated to be equivalent to something. */
@@ -59,7 +60,8 @@ export class EntityIndex {
     const old = EntityIndex.of(from)
     const index = new EntityIndex(to)
     index.#labels = new Map(old.#labels)
-    for (const [kind, sorted] of old.#sorted) index.#sorted.set(kind, copyOf(sorted))
+    for (const [kind, sorted] of old.#sorted)
+      index.#sorted.set(kind, { ...copyOf(sorted), texts: sorted.texts.slice() })
     index.#topLevel = copyOf(old.#topLevel)
     index.#withEquivalents = new Set(old.#withEquivalents)
     // These are about the names in the table.
@@ -113,26 +115,26 @@ export class EntityIndex {
       yield
       this.#readLabel(name)
     }
-    const listed = new Map(entityKinds.map(kind => [kind, [] as { name: number; key: string }[]]))
+    const listed = new Map(entityKinds.map(kind => [kind, [] as (NameInList & { readonly text: string })[]]))
     for (const name of table.names()) {
       if (name % stepSize === 0) yield
       this.#learn(name)
       ontology.eachKind(name, kind => {
-        if (this.#isListed(name, kind)) listed.get(kind)!.push({ name, key: this.keyOf(name) })
+        if (!this.#isListed(name, kind)) return
+        const text = this.keyOf(name)
+        listed.get(kind)!.push({ name, key: sortKeyOf(text), text })
       })
     }
     for (const [kind, entries] of listed) {
-      this.#sorted.set(kind, yield* this.#inOrder(entries))
+      const sorted = yield* this.#inOrder(entries)
+      this.#sorted.set(kind, { ...sideBySide(sorted), texts: sorted.map(({ text }) => text) })
     }
     yield
     this.#placeClasses(yield* this.#findUnrooted())
   }
 
-  *#inOrder(entries: readonly { readonly name: number; readonly key: string }[]): Steps<SortedNames> {
-    const sorted = yield* sorting(entries, (one, other) =>
-      this.#compare(one.key, one.name, other.key, other.name),
-    )
-    return { names: sorted.map(({ name }) => name), keys: sorted.map(({ key }) => key) }
+  #inOrder<Entry extends NameInList>(entries: readonly Entry[]): Steps<readonly Entry[]> {
+    return sorting(entries, (one, other) => this.#compare(one.key, one.name, other.key, other.name))
   }
 
   /** Notes the classes without superclasses, and gives those that do not lead up to one by the first way tried. */
@@ -141,7 +143,8 @@ export class EntityIndex {
     /** By name: 1 for those that were met, 2 for those that lead up to a class without superclasses. */
     const states = new Uint8Array(parents.length)
     const topLevel: SortedNames = { names: [], keys: [] }
-    for (const start of this.entities("Class")) {
+    const { names, keys } = this.#sorted.get("Class")!
+    for (const [place, start] of names.entries()) {
       if (start % stepSize === 0) yield
       const path: number[] = []
       let name = start
@@ -153,10 +156,10 @@ export class EntityIndex {
       if (name < 0 || states[name] === 2) for (const each of path) states[each] = 2
       if (parents[start] !== 0) continue
       topLevel.names.push(start)
-      topLevel.keys.push(this.keyOf(start))
+      topLevel.keys.push(keys[place]!)
     }
     this.#topLevel = topLevel
-    return this.entities("Class").filter(name => states[name] === 1)
+    return names.filter(name => states[name] === 1)
   }
 
   /** By name: one of its `superclasses` + 1, for all classes in one go. Notes those with equivalents, too. */
@@ -243,7 +246,13 @@ export class EntityIndex {
 
   /** Puts a name on the list of a kind or takes it off; false when nothing was to be done. */
   #list(name: number, kind: EntityKind, isListed: boolean): boolean {
-    return this.#put(this.#sorted.get(kind)!, name, this.keyOf(name), isListed)
+    const sorted = this.#sorted.get(kind)!
+    const key = this.#placeKeyOf(name)
+    const place = this.#placeIn(sorted, name, key)
+    if (!this.#put(sorted, name, key, isListed)) return false
+    if (isListed) sorted.texts.splice(place, 0, this.keyOf(name))
+    else sorted.texts.splice(place, 1)
+    return true
   }
 
   #put(sorted: SortedNames, name: number, key: string, isListed: boolean): boolean {
@@ -265,14 +274,14 @@ export class EntityIndex {
     return firstPlace(names.length, at => this.#compare(keys[at]!, names[at]!, key, name) >= 0)
   }
 
-  /** Entities of a kind, by label without regard to case, then by IRI. */
+  /** Entities of a kind, by label as people read them, then by IRI. */
   entities(kind: EntityKind): readonly number[] {
     return this.#sorted.get(kind)!.names
   }
 
   /** `keyOf` each of them. */
   entityKeys(kind: EntityKind): readonly string[] {
-    return this.#sorted.get(kind)!.keys
+    return this.#sorted.get(kind)!.texts
   }
 
   iriOf(name: number): Iri {
@@ -296,30 +305,36 @@ export class EntityIndex {
     return this.#labels.get(name) ?? localName(this.iriOf(name))
   }
 
-  /** The same in lower case. */
+  /** The same in lower case, in which typed text is looked for. */
   keyOf(name: number): string {
     return this.labelOf(name).toLowerCase()
   }
 
+  /** By this a name stands in lists. */
+  #placeKeyOf(name: number): string {
+    return sortKeyOf(this.labelOf(name))
+  }
+
   /** Entities of any kind whose label (else whose local name) is this, whatever the case. */
   labelled(label: string): number[] {
-    const key = label.toLowerCase()
+    const text = label.toLowerCase()
+    const key = sortKeyOf(label)
     const found = new Set<number>()
-    for (const { names, keys } of this.#sorted.values()) {
+    for (const { names, keys, texts } of this.#sorted.values()) {
       let place = firstPlace(keys.length, at => keys[at]! >= key)
-      for (; keys[place] === key; place++) found.add(names[place]!)
+      for (; keys[place] === key; place++) if (texts[place] === text) found.add(names[place]!)
     }
     return [...found]
   }
 
   /** Some entities of a kind whose label begins with this text in lower case, then some that hold it. */
   labelledLike(key: string, kind: EntityKind, limit: number): number[] {
-    const { names, keys } = this.#sorted.get(kind)!
+    const { names, texts } = this.#sorted.get(kind)!
     const found: number[] = []
-    const start = firstPlace(keys.length, at => keys[at]! >= key)
-    for (let at = start; found.length < limit && keys[at]?.startsWith(key); at++) found.push(names[at]!)
-    for (let at = 0; found.length < limit && at < keys.length; at++)
-      if (keys[at]!.indexOf(key) > 0) found.push(names[at]!)
+    for (let at = 0; found.length < limit && at < texts.length; at++)
+      if (texts[at]!.startsWith(key)) found.push(names[at]!)
+    for (let at = 0; found.length < limit && at < texts.length; at++)
+      if (texts[at]!.indexOf(key) > 0) found.push(names[at]!)
     return found
   }
 
@@ -362,12 +377,12 @@ export class EntityIndex {
   }
 
   *#localNamesInOrder(): Steps<SortedNames> {
-    const entries: { name: number; key: string }[] = []
+    const entries: NameInList[] = []
     for (const name of this.ontology.table.names()) {
       if (name % stepSize === 0) yield
       entries.push({ name, key: localName(this.iriOf(name)).toLowerCase() })
     }
-    return yield* this.#inOrder(entries)
+    return sideBySide(yield* this.#inOrder(entries))
   }
 
   /** Classes with which the tree begins. */
@@ -385,7 +400,7 @@ export class EntityIndex {
   }
 
   isTopLevel(name: number): boolean {
-    return this.#topLevel.names[this.#placeIn(this.#topLevel, name, this.keyOf(name))] === name
+    return this.#topLevel.names[this.#placeIn(this.#topLevel, name, this.#placeKeyOf(name))] === name
   }
 
   /** Whoever stands directly below a class: by a statement or, unless only `stated` ones are asked for, by definition. */
@@ -430,7 +445,7 @@ export class EntityIndex {
 
   inOrder(names: Iterable<number>): number[] {
     return [...names]
-      .map(name => ({ name, key: this.keyOf(name) }))
+      .map(name => ({ name, key: this.#placeKeyOf(name) }))
       .sort((one, other) => this.#compare(one.key, one.name, other.key, other.name))
       .map(({ name }) => name)
   }
@@ -467,7 +482,7 @@ export class EntityIndex {
 
   #listAtTop(name: number, isTopLevel: boolean): void {
     // Whoever comes and goes leaves no trace.
-    if (this.#put(this.#topLevel, name, this.keyOf(name), isTopLevel))
+    if (this.#put(this.#topLevel, name, this.#placeKeyOf(name), isTopLevel))
       this.#topLevelMark ^= Math.imul(name + 1, 0x9e3779b1)
   }
 
@@ -501,10 +516,24 @@ export class EntityIndex {
   }
 }
 
+interface NameInList {
+  readonly name: number
+  readonly key: string
+}
+
+function sideBySide(entries: readonly NameInList[]): SortedNames {
+  return { names: entries.map(({ name }) => name), keys: entries.map(({ key }) => key) }
+}
+
 /** Two lists side by side: the names, and the keys by which they are ordered. */
 interface SortedNames {
   readonly names: number[]
   readonly keys: string[]
+}
+
+/** With the texts in which typed ones are looked for. */
+interface ListedNames extends SortedNames {
+  readonly texts: string[]
 }
 
 function copyOf({ names, keys }: SortedNames): SortedNames {

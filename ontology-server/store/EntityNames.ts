@@ -1,4 +1,5 @@
 import { quantifierWords, quotedWhereNeeded } from "../../protocol/expressionNames.ts"
+import { compareAsRead } from "../../protocol/sortKeyOf.ts"
 import type { ClassExpression, DataRange, EntityKind, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
 import { expressionText } from "../owl/expressionText.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
@@ -154,7 +155,7 @@ export class EntityNames implements NameSource {
       .sort(
         (one, other) =>
           Number(other.label.startsWith(key)) - Number(one.label.startsWith(key)) ||
-          (one.label < other.label ? -1 : 1),
+          compareAsRead(one.label, other.label),
       )
       .slice(0, most)
       .map(({ iri }) => iri)

@@ -1,3 +1,4 @@
+import { compareAsRead } from "../../protocol/sortKeyOf.ts"
 import { builtinAnnotationProperties } from "../ontology/datatypes.ts"
 
 /** An entity as the dialogs list it. */
@@ -31,7 +32,7 @@ export function annotationPropertyChoice(
   }
   return [...byId.values()]
     .filter(property => matches(property, search))
-    .sort((a, b) => a.label.localeCompare(b.label))
+    .sort((a, b) => compareAsRead(a.label, b.label))
 }
 
 /** What a label becomes behind a namespace; empty when nothing of it can stand in an IRI. */

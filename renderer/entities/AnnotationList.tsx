@@ -1,6 +1,7 @@
 import { Pencil, Trash2 } from "lucide-react"
 import { useEffect, useId, useRef } from "react"
 import type { AnnotationLiteral } from "../../protocol/entities.ts"
+import { compareAsRead } from "../../protocol/sortKeyOf.ts"
 import { prefixedName } from "../core/iriNames.ts"
 import type { AnnotationMap } from "../ontology/annotationMap.ts"
 import { Badge } from "../ui/Badge.tsx"
@@ -130,6 +131,6 @@ function inReadingOrder(rows: readonly AnnotationRow[]): readonly AnnotationRow[
   return rows.toSorted((a, b) => {
     const difference = rank(a) - rank(b)
     if (difference !== 0 || rank(a) < firstProperties.length) return difference
-    return prefixedName(a.property).localeCompare(prefixedName(b.property))
+    return compareAsRead(prefixedName(a.property), prefixedName(b.property))
   })
 }

@@ -1,5 +1,6 @@
 import { useMemo } from "react"
 import type { PropertyAssertion } from "../../protocol/entities.ts"
+import { compareAsRead } from "../../protocol/sortKeyOf.ts"
 import { assertionTarget } from "../ontology/individualItem.ts"
 import { LiteralMark } from "./AnnotationList.tsx"
 import { type AssertionKind, assertionEdits, type DescribedIndividual } from "./assertionEdits.tsx"
@@ -58,12 +59,11 @@ export function AssertionSections({
 
 /** What is stated before what follows from it, each by property and then by target. */
 function inReadingOrder(assertions: readonly PropertyAssertion[]): readonly PropertyAssertion[] {
-  const { compare } = new Intl.Collator(undefined, { numeric: true })
   return assertions.toSorted(
     (a, b) =>
       Number(a.isInferred ?? false) - Number(b.isInferred ?? false) ||
-      compare(a.propertyLabel, b.propertyLabel) ||
-      compare(assertionTarget(a), assertionTarget(b)),
+      compareAsRead(a.propertyLabel, b.propertyLabel) ||
+      compareAsRead(assertionTarget(a), assertionTarget(b)),
   )
 }
 

@@ -1,4 +1,5 @@
 import type { WorkspaceMember } from "../../../protocol/routes/workspaces.ts"
+import { compareAsRead } from "../../../protocol/sortKeyOf.ts"
 import { roleLabel } from "../../core/roles.ts"
 
 /** The roles that a project can be shared with. */
@@ -71,7 +72,7 @@ export function listShareCandidates(
       const email = member.email.trim()
       return { ...member, email, username: member.username || email.replace(/@.*/, "") }
     })
-    .sort((one, other) => one.username.localeCompare(other.username, undefined, { sensitivity: "base" }))
+    .sort((one, other) => compareAsRead(one.username, other.username))
 }
 
 /** The candidates that fit a search text, those who always have access first. */

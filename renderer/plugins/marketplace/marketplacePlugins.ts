@@ -1,5 +1,6 @@
 import type { PluginEntry, PluginStats } from "../../../protocol/routes/plugins.ts"
 import { routeAddress } from "../../../protocol/routes/routeAddress.ts"
+import { compareAsRead } from "../../../protocol/sortKeyOf.ts"
 import { pluginLoader } from "../PluginLoader.ts"
 import { askPluginService, getPluginStats } from "../pluginService.ts"
 import { compareDottedVersions } from "../pluginUpdates.ts"
@@ -95,7 +96,7 @@ export function chosenCards(
 ): readonly MarketplaceCard[] {
   const text = search.toLowerCase()
   const orders = {
-    name: (a: MarketplaceCard, b: MarketplaceCard) => a.name.localeCompare(b.name),
+    name: (a: MarketplaceCard, b: MarketplaceCard) => compareAsRead(a.name, b.name),
     downloads: (a: MarketplaceCard, b: MarketplaceCard) =>
       (b.stats?.totalDownloads ?? 0) - (a.stats?.totalDownloads ?? 0),
     rating: (a: MarketplaceCard, b: MarketplaceCard) =>
