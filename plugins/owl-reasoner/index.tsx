@@ -96,7 +96,7 @@ export default function ReasonerPanel(props: ReasonerPanelProps) {
       {!reasonerResults && !isReasonerLoading && props.inferredAxioms.length === 0 && (
         <EmptyState
           icon={<Brain size={28} />}
-          title={isTreeInferred ? "Only the inferred trees are there" : "Nothing has been inferred yet"}
+          title={isTreeInferred ? "New statements are not listed yet" : "Nothing has been inferred yet"}
           className="flex-1"
         >
           Start the reasoner to see {isTreeInferred ? "all that" : "what"} follows from the ontology.
