@@ -4,6 +4,7 @@ import { readOntology } from "../owl/readOntology.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import type { SourceText } from "../store/SourceTexts.ts"
 import type { TextRange } from "../texts/comments.ts"
+import { EditedText } from "../texts/EditedText.ts"
 import { lastUpTo } from "../texts/mentioning.ts"
 import { patchers } from "../texts/patchers.ts"
 import type { BlockText, TextPatcher } from "../texts/TextBlock.ts"
@@ -94,7 +95,7 @@ async function prepare(source: SourceText, format: OntologyFormat): Promise<Kept
 
 async function isReadable(text: Uint8Array, format: OntologyFormat): Promise<boolean> {
   try {
-    await readOntology(Uint8Array.from(text), format)
+    await readOntology(await EditedText.of(text).copy(), format)
     return true
   } catch (error) {
     if (error instanceof SyntaxFault) return false

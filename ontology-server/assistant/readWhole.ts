@@ -6,6 +6,7 @@ import { bufferOn } from "../owl/ontologyTasks.ts"
 import { parseStated } from "../owl/parseOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { undeclaredNames } from "../owl/undeclaredNames.ts"
+import { EditedText } from "../texts/EditedText.ts"
 import { commentsIn } from "../texts/readWithComments.ts"
 import { keyOf } from "../texts/TextComments.ts"
 
@@ -23,7 +24,8 @@ export async function readWhole(
 ): Promise<AxiomChanges> {
   if (before.length + after.length <= longestAtOnce) return compare(before, after, format, hasComments)
   // Whatever is not shared goes over for good.
-  return inThread("compare", Uint8Array.from(before), Uint8Array.from(after), format, hasComments)
+  const copies = [await EditedText.of(before).copy(), await EditedText.of(after).copy()] as const
+  return inThread("compare", ...copies, format, hasComments)
 }
 
 function compare(

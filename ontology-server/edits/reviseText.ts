@@ -1,5 +1,6 @@
 import type { OntologyFormat } from "../owl/formats.ts"
 import { tasksOf } from "../owl/runInThread.ts"
+import { EditedText } from "../texts/EditedText.ts"
 import { type Revision, threadTasks } from "./revisions.ts"
 
 const inThread = tasksOf<typeof threadTasks>(new URL("./revisions.ts", import.meta.url))
@@ -22,8 +23,8 @@ export async function reviseText(
   const isShared = before.buffer instanceof SharedArrayBuffer
   return inThread(
     "revise",
-    isShared ? before : Uint8Array.from(before),
-    Uint8Array.from(after),
+    isShared ? before : await EditedText.of(before).copy(),
+    await EditedText.of(after).copy(),
     format,
     stored,
   )

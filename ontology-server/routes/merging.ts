@@ -113,8 +113,7 @@ export function mergeRoutes(router: Router, services: Services): void {
         const fileName = freeName(params.id, outputFileName, user)
         const { open } = await targetOf(params.id, query, form, user, false)
         const format = formatOfNew(outputFileName, open.format)
-        const own =
-          format === open.format ? Uint8Array.from(await (await open.text()).text.joined()) : undefined
+        const own = format === open.format ? await (await open.text()).text.copy() : undefined
         const ontology = open.ontology.pack(false)
         const { text, report } = await inThread("write", ontology, format, file, choices, own)
         return answer(report, await keep(text, { userId: user.id, fileName, format }))

@@ -41,13 +41,17 @@ export class EditedText {
   }
 
   /** The text in one piece. */
-  joined(): Promise<Buffer> {
-    return inSlices(this.#joining())
+  async joined(): Promise<Buffer> {
+    const [only, another] = this.#pieces
+    return only && !another ? only : this.copy()
   }
 
-  *#joining(): Steps<Buffer> {
-    const [only, another] = this.#pieces
-    if (only && !another) return only
+  /** The same in memory of its own, which a thread can take over for good. */
+  copy(): Promise<Buffer> {
+    return inSlices(this.#copying())
+  }
+
+  *#copying(): Steps<Buffer> {
     const whole = Buffer.allocUnsafeSlow(this.length)
     let place = 0
     for (const block of this.blocks()) {

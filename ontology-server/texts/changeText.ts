@@ -78,9 +78,10 @@ export async function changeText(
   if (text.length <= longestAtOnce) return patchText(text, format, ontology, changed)
   const edits =
     blocks && changed.size <= mostAtOnce ? patchBlocks(blocks, format, ontology, changed) : undefined
-  return edits
-    ? [edits]
-    : inThread("patch", Uint8Array.from(text), format, ontology.pack(false), [...changed])
+  if (edits) return [edits]
+  const packed = ontology.pack(false)
+  const numbers = [...changed]
+  return inThread("patch", await EditedText.of(text).copy(), format, packed, numbers)
 }
 
 /** The text after all rounds. */
@@ -120,9 +121,9 @@ export async function layOutText(
   format: OntologyFormat,
   ontology: Ontology,
 ): Promise<LaidOutText> {
-  return text.length <= longestAtOnce
-    ? layOut(text, format, ontology)
-    : inThread("layOut", Uint8Array.from(text), format, ontology.pack(false))
+  if (text.length <= longestAtOnce) return layOut(text, format, ontology)
+  const packed = ontology.pack(false)
+  return inThread("layOut", await EditedText.of(text).copy(), format, packed)
 }
 
 export function layOut(text: Buffer, format: OntologyFormat, ontology: Ontology): LaidOutText {
@@ -135,16 +136,19 @@ export function layOut(text: Buffer, format: OntologyFormat, ontology: Ontology)
   return { text: now, isUnlike: isUnlike(text, now) }
 }
 
+/** In bytes. Of longer texts the beginning tells it. */
+const longestCompared = 100_000_000
+
 /** Whether many lines are gone. */
 function isUnlike(text: Buffer, now: Buffer): boolean {
-  const lines = text.toString("latin1").split("\n")
-  const kept = new Set(now.toString("latin1").split("\n"))
+  const lines = text.toString("latin1", 0, longestCompared).split("\n")
+  const kept = new Set(now.toString("latin1", 0, longestCompared).split("\n"))
   return lines.filter(line => !kept.has(line)).length > 10 + lines.length / 10
 }
 
 /** Whether a text says what the ontology says at the moment of the call. */
 export async function isTextOf(text: Buffer, format: OntologyFormat, ontology: Ontology): Promise<boolean> {
-  return text.length <= longestAtOnce
-    ? saysTheSame(text, format, ontology)
-    : inThread("compare", Uint8Array.from(text), format, ontology.pack(false))
+  if (text.length <= longestAtOnce) return saysTheSame(text, format, ontology)
+  const packed = ontology.pack(false)
+  return inThread("compare", await EditedText.of(text).copy(), format, packed)
 }

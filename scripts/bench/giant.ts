@@ -34,7 +34,7 @@ export async function* measure(): AsyncGenerator<Measurement> {
   }
 }
 
-async function measureTeam(dataFolder: string, classes: number, file: string): Promise<Measurement[]> {
+async function* measureTeam(dataFolder: string, classes: number, file: string): AsyncGenerator<Measurement> {
   await mkdir(dataFolder)
   await writePeople(dataFolder, { ada: "OWNER", ben: "OWNER" })
   const server = await startServer(dataFolder, {
@@ -43,43 +43,45 @@ async function measureTeam(dataFolder: string, classes: number, file: string): P
   })
   try {
     const [ada, ben] = [person(server, "ada"), person(server, "ben")]
-    const { time, measurements } = await measuring(classes, ben)
+    const time = await measuring(classes, ben)
     let pid = ""
-    await time("read", async () => {
+    yield* await time("read", async () => {
       pid = await ada.upload(await openAsBlob(file), "giant.ttl")
     })
     const page = { format: "turtle", startLine: "0", lineCount: "100" }
-    await time("top of the tree", () => ada.ask("GET", `classes/top-level/${pid}`))
-    await time("class with many children", () =>
+    yield* await time("top of the tree", () => ada.ask("GET", `classes/top-level/${pid}`))
+    yield* await time("class with many children", () =>
       ada.ask("GET", `classes/children/${pid}`, { parentIri: hub }),
     )
-    await time("its usage", () => ada.ask("GET", `classes/usage/${pid}`, { classIri: hub }))
-    await time("search", () => ada.ask("GET", `search/${pid}`, { q: "renal cortex" }))
-    await time("edit", () => ada.edit(pid, classes))
-    await time("source", () => ada.ask("GET", `${pid}/content-page`, page))
-    await time("export", () => ada.ask("GET", `export/${pid}`, { format: "turtle" }))
-    await time("export in another format", () => ada.ask("GET", `export/${pid}`, { format: "functional" }))
-    await time("first edit of a draft", () => ada.edit(pid, classes, { draft: "true" }))
-    await time("source of the draft", () => ada.ask("GET", `${pid}/content-page`, { ...page, draft: "true" }))
-    await time("merge of one class analysed", () => ada.analyse(pid, [...largeOntology(1)].join("")))
-    return measurements
+    yield* await time("its usage", () => ada.ask("GET", `classes/usage/${pid}`, { classIri: hub }))
+    yield* await time("search", () => ada.ask("GET", `search/${pid}`, { q: "renal cortex" }))
+    yield* await time("edit", () => ada.edit(pid, classes))
+    yield* await time("source", () => ada.ask("GET", `${pid}/content-page`, page))
+    yield* await time("export", () => ada.ask("GET", `export/${pid}`, { format: "turtle" }))
+    yield* await time("export in another format", () =>
+      ada.ask("GET", `export/${pid}`, { format: "functional" }),
+    )
+    yield* await time("first edit of a draft", () => ada.edit(pid, classes, { draft: "true" }))
+    yield* await time("source of the draft", () =>
+      ada.ask("GET", `${pid}/content-page`, { ...page, draft: "true" }),
+    )
+    yield* await time("merge of one class analysed", () => ada.analyse(pid, [...largeOntology(1)].join("")))
   } finally {
     await server.stop()
   }
 }
 
 /** On a desktop, since a team's server saves when nobody waits for it. */
-async function measureSaves(dataFolder: string, classes: number, file: string): Promise<Measurement[]> {
+async function* measureSaves(dataFolder: string, classes: number, file: string): AsyncGenerator<Measurement> {
   const server = await startServer(dataFolder)
   try {
     const user = person(server, "ada")
-    const { time, measurements } = await measuring(classes, user)
+    const time = await measuring(classes, user)
     const pid = await user.upload(await openAsBlob(file), "giant.ttl")
     for (const name of ["first save", "save"]) {
       await user.edit(pid, classes)
-      await time(name, () => user.save(pid))
+      yield* await time(name, () => user.save(pid))
     }
-    return measurements
   } finally {
     await server.stop()
   }
@@ -88,20 +90,18 @@ async function measureSaves(dataFolder: string, classes: number, file: string): 
 /** Measures requests while somebody else is at work on a small ontology. */
 async function measuring(classes: number, somebodyElse: ReturnType<typeof person>) {
   const small = await somebodyElse.upload(new Blob([...largeOntology(100)]), "small.ttl")
-  const measurements: Measurement[] = []
-  const time = async (request: string, work: () => Promise<unknown>) => {
+  return async (request: string, work: () => Promise<unknown>): Promise<readonly Measurement[]> => {
     const others = watch(() => somebodyElse.ask("GET", `classes/details/${small}`, { classIri: hub }))
     const start = performance.now()
-    try {
-      await work()
-    } finally {
-      const value = performance.now() - start
-      const name = `${classes.toLocaleString("en")} classes: ${request}`
-      const waited = { name: `${name}, longest wait of others`, value: await others.end(), unit: "ms" }
-      measurements.push({ name, value, unit: "ms" }, { ...waited, aim: "100 ms" })
-    }
+    await work()
+    const value = performance.now() - start
+    const name = `${classes.toLocaleString("en")} classes: ${request}`
+    const waited = { name: `${name}, longest wait of others`, value: await others.end(), unit: "ms" }
+    return [
+      { name, value, unit: "ms" },
+      { ...waited, aim: "100 ms" },
+    ]
   }
-  return { time, measurements }
 }
 
 function* giantOntology(classes: number): Generator<string> {
@@ -174,7 +174,7 @@ function watch(ask: () => Promise<unknown>) {
       await pause(5)
     }
   })()
-  // Whoever measures hears of a failure at the end.
+  // It fails when the server has ended because of another failure.
   watching.catch(() => {})
   return {
     async end() {
