@@ -24,7 +24,8 @@ export class TextBuilder {
     for (let index = 0; index < text.length; index++) {
       const code = text.charCodeAt(index)
       if (code > 127) {
-        this.#length = start + bytes.write(text, start)
+        // Without a length nothing is written where more than 2 GB are free.
+        this.#length = start + bytes.write(text, start, text.length * 3)
         return
       }
       bytes[start + index] = code
@@ -41,7 +42,7 @@ export class TextBuilder {
     const size = Buffer.byteLength(head)
     if (size > headRoom)
       return Buffer.concat([Buffer.from(head), this.#bytes.subarray(headRoom, this.#length)])
-    this.#bytes.write(head, headRoom - size)
+    this.#bytes.write(head, headRoom - size, size)
     return this.#bytes.subarray(headRoom - size, this.#length)
   }
 }
