@@ -56,12 +56,15 @@ test("classes that are typed one after the other all stand below their parent", 
     await expect(page.getByRole("tree")).toBeFocused()
   }
 
-  await page.keyboard.press("Control+e")
-  await page.keyboard.type("Mistake")
-  await page.keyboard.press("Enter")
+  for (const name of ["Thaw", "Mistake"]) {
+    await page.keyboard.press("Control+e")
+    await page.keyboard.type(name)
+    await page.keyboard.press("Enter")
+  }
   await page.keyboard.press("Control+z")
   await expect(page.getByRole("button", { name: "Undone · Create class Mistake" })).toBeVisible()
   await expect(row("Mistake")).toBeHidden()
+  await expect(row("Thaw")).toBeVisible()
 
   // What could not be saved is settled first.
   const refuse = await holdEdits(page)

@@ -12,7 +12,8 @@ interface Waiting {
   isConfirmed: boolean
 }
 
-const waiting: Waiting[] = []
+/** In the order of the keys; a function only wants to know when all before it are done. */
+const waiting: (Waiting | (() => void))[] = []
 const closings = new MutationObserver(goOn)
 const savings = new Set<Promise<unknown>>()
 let isComposing = false
@@ -36,12 +37,14 @@ export function isDialogAsking(): boolean {
   return isDialogOpen() && !isDialogSaving()
 }
 
-/** For the fields of a dialog that saves a key comes too late. */
+/** For the fields of a dialog that saves a key comes too late, and so it does for what was confirmed ahead. */
 export function isPastTyping(): boolean {
-  return isDialogSaving() && !isTypingAhead()
+  return isDialogSaving() && (!isTypingAhead() || (document.activeElement as HTMLInputElement).readOnly)
 }
 
+/** Also those that have yet to open for commands pressed before. */
 export async function dialogsSaved(): Promise<void> {
+  if (waiting.length > 0) await new Promise<void>(resolve => waiting.push(resolve))
   await Promise.allSettled(savings)
 }
 
@@ -88,7 +91,7 @@ export function typeAhead(command: KeyboardEvent): boolean {
 }
 
 function isTypingAhead(): boolean {
-  return waiting.some(({ field }) => field === document.activeElement)
+  return waiting.some(entry => "field" in entry && entry.field === document.activeElement)
 }
 
 function onKeyDown(event: KeyboardEvent, entry: Waiting): void {
@@ -124,6 +127,10 @@ async function goOn(): Promise<void> {
   if (isTypingAhead()) home?.focus()
   const next = waiting.shift()
   if (!next) return closings.disconnect()
+  if (typeof next === "function") {
+    next()
+    return goOn()
+  }
   isGoingOn = true
   const { command, field, isConfirmed } = next
   field.remove()
@@ -136,7 +143,8 @@ async function goOn(): Promise<void> {
     if (isConfirmed && pressKey({ key: "Enter", bubbles: true, cancelable: true }))
       asked.closest("form")?.querySelector<HTMLElement>("[type=submit]")?.click()
   }
-  waiting.at(-1)?.field.focus()
+  const last = waiting.at(-1)
+  if (last && "field" in last) last.field.focus()
   isGoingOn = false
   await goOn()
 }
