@@ -87,7 +87,7 @@ test("a team from its first account to its last day", async ({ team }) => {
     await setNewPassword(team, "mia", "mia@lab.org")
     // The page may notice by itself before she goes on.
     const expired = mia.getByText("Session expired. Please login again.")
-    await button(mia, "Create").or(expired).click()
+    await button(mia, "Create").or(expired).filter({ visible: true }).click()
     await expect(expired).toBeVisible()
     await signIn(mia, "mia", "New=Passw0rd")
     await expect(mia.getByLabel("Class Name")).toHaveValue("Rosé")

@@ -261,6 +261,7 @@ async function bringIntoProject(page: Page): Promise<void> {
 
 async function openInEditor(page: Page): Promise<void> {
   await page.getByText("Cellar").click()
+  await page.getByRole("button", { name: "wine.ttl", exact: true }).click()
   await expect(page.getByRole("treeitem", { name: "Red" })).toBeVisible()
 }
 
