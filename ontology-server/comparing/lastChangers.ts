@@ -22,9 +22,8 @@ export async function lastChangers(
       .filter(({ item }) => wanted.has(item))
       .flatMap(({ item, theirs }) => history.irisOf(theirs).map(name => [name, item] as const)),
   )
-  const later = [...history.entries].filter(({ set }) => Date.parse(set.time) > since).reverse()
-  for (const entry of later) {
-    if (wanted.size === 0) break
+  for (const entry of history.latestFirst()) {
+    if (wanted.size === 0 || Date.parse(entry.set.time) <= since) break
     const content = await shared.contentOf(entry)
     // Nobody waits for what a very large change was about.
     if (!isRead(content)) continue

@@ -31,8 +31,7 @@ export function textAfterRenames(open: OpenOntology, text: string): string {
 /** The present IRIs of entities by those under which dialogs may know them still. */
 function renamedEntities(open: OpenOntology, created: readonly string[] = []): ReadonlyMap<Iri, Iri> {
   const renamed = new Map<Iri, Iri>()
-  const renames = [...open.history.entries].filter(({ set }) => set.previousIri !== undefined)
-  for (const { set } of renames.slice(-mostRenames))
+  for (const { set } of open.history.lastRenamings(mostRenames))
     for (const former of [set.previousIri, set.entityIri]) {
       const isGone = former !== undefined && open.names.kindsOf(former).length === 0
       const isBack = isGone && created.some(name => name === former || name === localName(former))

@@ -25,7 +25,9 @@ export function changeReviewRoutes(router: Router, services: Services): void {
     const wanted = query.text("status", "")
     const changes: SyncedChange[] = []
     const later: LaterContent[] = []
-    for (const entry of [...open.history.entries].slice(-mostReviewed).reverse()) {
+    let reviewed = 0
+    for (const entry of open.history.latestFirst()) {
+      if (++reviewed > mostReviewed) break
       const { set, undone } = entry
       const isUndone = undone.size === set.parts.length
       const otherwise = isOwnerOf(params.pid, set.user.id) ? "APPROVED" : "PENDING"
@@ -85,7 +87,7 @@ export function changeReviewRoutes(router: Router, services: Services): void {
     const open = await whenOpen(services, params.id)
     const limit = Math.min(query.number("limit", 50), mostReviewed)
     const done = []
-    for (const entry of [...open.history.entries].reverse()) {
+    for (const entry of open.history.latestFirst()) {
       if (done.length >= limit) break
       const { set } = entry
       const { oldValue } = await trackedChange(open, entry)

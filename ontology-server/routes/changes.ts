@@ -10,7 +10,7 @@ import {
 import type { RequestContext, Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import type { HistoryEntry } from "../store/ChangeHistory.ts"
+import type { ChangeHistory, HistoryEntry } from "../store/ChangeHistory.ts"
 import { changesIn } from "../store/LoggedContent.ts"
 import { opposite } from "../store/makeChanges.ts"
 import { LaterChanges, obstacleTo } from "../store/obstacleTo.ts"
@@ -28,14 +28,13 @@ export function changeRoutes(router: Router, services: Services): void {
   const latest = async (
     pid: string,
     count: number,
-    isMeant: (entry: HistoryEntry) => boolean = () => true,
+    entriesOf = (history: ChangeHistory): Iterable<HistoryEntry> => history.latestFirst(),
   ) => {
     const open = await whenOpen(services, pid)
     const commented = (await changeNotes.comments(open.file)).map(({ id }) => id)
     const changes: TrackedChange[] = []
-    for (const entry of [...open.history.entries].reverse()) {
+    for (const entry of entriesOf(open.history)) {
       if (changes.length >= Math.min(count, mostChanges)) break
-      if (!isMeant(entry)) continue
       const commentCount = commented.filter(id => id === entry.set.id).length
       changes.push({ ...(await trackedChange(open, entry)), ...(commentCount > 0 && { commentCount }) })
     }
@@ -48,18 +47,22 @@ export function changeRoutes(router: Router, services: Services): void {
   router.on("GET /api/ontology/{pid}/changes/history", ({ params, query }) =>
     latest(params.pid, query.number("limit", 50)),
   )
-  router.on("GET /api/ontology/{pid}/changes/entity", async ({ params, query }) => {
-    const { history } = await whenOpen(services, params.pid)
-    const iris = history.irisOf(query.text("entityIRI"))
-    return latest(params.pid, mostChanges, ({ set }) =>
-      set.parts.some(({ operations }) =>
-        operations.some(({ operationData }) => iris.includes(String(operationData.iri))),
-      ),
-    )
-  })
+  router.on("GET /api/ontology/{pid}/changes/entity", ({ params, query }) =>
+    latest(params.pid, mostChanges, history => {
+      const iris = history.irisOf(query.text("entityIRI"))
+      return history
+        .about(...iris)
+        .filter(({ set }) =>
+          set.parts.some(({ operations }) =>
+            operations.some(({ operationData }) => iris.includes(String(operationData.iri))),
+          ),
+        )
+        .reverse()
+    }),
+  )
   router.on("GET /api/ontology/{pid}/changes/stats", async ({ params }) => {
     const { history } = await whenOpen(services, params.pid)
-    return { success: true, statistics: { total: [...history.entries].length } }
+    return { success: true, statistics: { total: history.size } }
   })
   router.on("GET /api/ontology/{pid}/changes/{changeId}/details", async ({ params }) => {
     const { open, entry } = await findChange(params)

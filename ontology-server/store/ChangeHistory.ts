@@ -1,4 +1,4 @@
-import { createHash } from "node:crypto"
+import { hash } from "node:crypto"
 import type { Iri } from "../owl/axioms.ts"
 import type { BodyPosition } from "./AppendLog.ts"
 import type { ChangePart, ChangeSet, LogRecord, RefusedRequest, Renames } from "./ChangeSet.ts"
@@ -41,26 +41,51 @@ const keptAnswers = 1_000
  */
 export class ChangeHistory {
   #entries = new Map<string, HistoryEntry>()
-  #undoable: string[] = []
-  #redoable: string[] = []
-  #steps = 0
-  #published: string[] = []
+  /** What can be undone and redone, the next one last. */
+  #next: { readonly undo: string[]; readonly redo: string[] } = { undo: [], redo: [] }
+  /** Which change set each step has made, undone or redone. */
+  readonly #steps: string[] = []
+  /** Those that name an entity, in the order in which they were made. */
+  readonly #about = new Map<Iri, string[]>()
+  readonly #inForce: [number, number] = [0, 0]
+  readonly #published: string[] = []
   readonly #answers = new Map<string, StepAnswer>()
   /** Each step that has renamed something, or taken that back. */
-  #renaming: { readonly time: string; readonly renames: Renames; readonly madeBy?: string }[] = []
+  readonly #renaming: { readonly time: number; readonly renames: Renames; readonly madeBy?: string }[] = []
 
-  /** All of them, in the order in which they were made. */
-  get entries(): Iterable<HistoryEntry> {
-    return this.#entries.values()
+  get size(): number {
+    return this.#entries.size
   }
 
-  /** A short sign for all that is done and not undone. */
+  /** All of them, the last one made first. */
+  *latestFirst(): Generator<HistoryEntry> {
+    for (let step = this.#steps.length; step > 0; step--) {
+      const entry = this.#entries.get(this.#steps[step - 1]!)
+      if (entry?.turns[0]?.step === step) yield entry
+    }
+  }
+
+  /** Those that say of an operation, a renaming or a deletion that it was about one of these, in the order in which they were made. */
+  about(...iris: readonly Iri[]): HistoryEntry[] {
+    const [ids = [], ...others] = iris.map(iri => this.#about.get(iri) ?? [])
+    if (others.length === 0) return this.#existing(ids)
+    return inOrder(this.#existing([...new Set([...ids, ...others.flat()])]))
+  }
+
+  /** The last ones that have renamed one entity, in the order in which they were made. */
+  lastRenamings(count: number): readonly HistoryEntry[] {
+    const found: HistoryEntry[] = []
+    for (let place = this.#renaming.length - 1; place >= 0 && found.length < count; place--) {
+      const entry = this.#entries.get(this.#renaming[place]!.madeBy ?? "")
+      if (entry?.set.previousIri !== undefined) found.unshift(entry)
+    }
+    return found
+  }
+
+  /** A short sign for all that is done and not undone: the sum of what each change set adds to it. */
   get inForce(): string {
-    const inForce = [...this.#entries.values()].filter(({ set, undone }) => undone.size < set.parts.length)
-    if (inForce.length === 0) return untouched
-    const hash = createHash("sha256")
-    for (const { set, undone } of inForce) hash.update(`${set.id} ${[...undone].sort().join()}\n`)
-    return hash.digest("base64url").slice(0, 22)
+    const sum = this.#inForce.map(half => half.toString(36)).join()
+    return sum === "0,0" ? untouched : sum
   }
 
   get(id: string): HistoryEntry | undefined {
@@ -72,7 +97,7 @@ export class ChangeHistory {
     const iris = new Set([iri])
     // It grows while it is gone through.
     for (const known of iris)
-      for (const { set } of this.#entries.values())
+      for (const { set } of this.about(known))
         for (const [former, name] of renamesOf(set)) {
           if (former === known) iris.add(name)
           if (name === known) iris.add(former)
@@ -83,12 +108,12 @@ export class ChangeHistory {
   /** All names of what was renamed since a version; `learned` are later change sets that somebody knows besides. */
   namesSince(version: number, learned: readonly string[] = []): readonly NamesInTurn[] {
     let all: readonly NamesInTurn[] = []
-    for (const { time, renames, madeBy = "" } of this.#renaming) {
-      if (Date.parse(time) <= version) continue
+    const known = this.#renaming.findLastIndex(({ time }) => time <= version)
+    for (const { renames, madeBy = "" } of this.#renaming.slice(known + 1)) {
       all = followRenames(all, renames)
       // Whoever has learned of it begins with the new name.
-      const known = new Set(learned.includes(madeBy) ? renames.map(([, name]) => name) : [])
-      all = all.filter(names => !known.has(names.at(-1)!))
+      const learnedNames = new Set(learned.includes(madeBy) ? renames.map(([, name]) => name) : [])
+      all = all.filter(names => !learnedNames.has(names.at(-1)!))
     }
     return all
   }
@@ -102,41 +127,40 @@ export class ChangeHistory {
               operationType.startsWith("create") && operationData.iri === iri,
           )
         : gone?.includes(iri)
-    return [...this.#entries.values()].some(({ set, undone }) =>
+    return this.about(iri).some(({ set, undone }) =>
       set.parts.some((part, index) => hasEnded(part, undone.has(index))),
     )
   }
 
   /** What the next undos take, the next one first. */
   nextUndos(count: number): HistoryEntry[] {
-    return this.#last(this.#undoable, count)
+    return this.#last(this.#next.undo, count)
   }
 
   nextRedos(count: number): HistoryEntry[] {
-    return this.#last(this.#redoable, count)
+    return this.#last(this.#next.redo, count)
   }
 
   /** Change sets in force that came after this one, or came back after it. */
   appliedAfter({ set }: HistoryEntry): HistoryEntry[] {
-    return this.#existing(this.#undoable.slice(this.#undoable.lastIndexOf(set.id) + 1))
+    return this.#existing(this.#next.undo.slice(this.#next.undo.lastIndexOf(set.id) + 1))
   }
 
   /**
    * What has happened since a change set was undone: change sets that are in force since, and those that were taken back,
    * each at least in part.
    */
-  changedSince({ set, latestStep }: HistoryEntry): {
+  changedSince({ latestStep, turns }: HistoryEntry): {
     readonly entry: HistoryEntry
     readonly isTakenBack: boolean
   }[] {
-    const entries = [...this.#entries.values()]
-    const place = entries.findIndex(entry => entry.set.id === set.id)
-    return entries.flatMap((entry, index) => {
+    const entries = this.#existing([...new Set(this.#steps.slice(latestStep))])
+    return inOrder(entries).flatMap(entry => {
       if (entry.latestStep <= latestStep) return []
       const then = entry.turns.findLast(({ step }) => step <= latestStep)?.undone
       // Undone and made again meanwhile.
       if (then?.size === entry.undone.size && [...then].every(part => entry.undone.has(part))) return []
-      const isTakenBack = index < place && entry.undone.size > 0
+      const isTakenBack = madeIn(entry) < turns[0]!.step && entry.undone.size > 0
       return isTakenBack || entry.undone.size < entry.set.parts.length ? { entry, isTakenBack } : []
     })
   }
@@ -148,20 +172,26 @@ export class ChangeHistory {
 
   /** Nothing can be undone or redone. */
   get isEmpty(): boolean {
-    return this.#undoable.length + this.#redoable.length === 0
+    return this.#next.undo.length + this.#next.redo.length === 0
   }
 
-  /** Lets go of change sets of which nothing is left to undo or redo. Their ids stay known. */
-  leave(isGone: (id: string, part: number) => boolean): void {
+  /** Lets go of change sets of which nothing is left to undo or redo. Their ids stay known. Gives the way back. */
+  leave(isGone: (id: string, part: number) => boolean): () => void {
+    const next = this.#next
     const isLeft = ({ set, undone }: HistoryEntry, isUndone: boolean) =>
       set.parts.some((_, part) => undone.has(part) === isUndone && !isGone(set.id, part))
     const idOf = ({ set }: HistoryEntry) => set.id
-    this.#undoable = this.#existing(this.#undoable)
-      .filter(entry => isLeft(entry, false))
-      .map(idOf)
-    this.#redoable = this.#existing(this.#redoable)
-      .filter(entry => isLeft(entry, true))
-      .map(idOf)
+    this.#next = {
+      undo: this.#existing(next.undo)
+        .filter(entry => isLeft(entry, false))
+        .map(idOf),
+      redo: this.#existing(next.redo)
+        .filter(entry => isLeft(entry, true))
+        .map(idOf),
+    }
+    return () => {
+      this.#next = next
+    }
   }
 
   /** What a request with this id was answered. */
@@ -169,24 +199,15 @@ export class ChangeHistory {
     return this.#answers.get(opId)
   }
 
-  follow(record: HistoryRecord, content: HistoryEntry["content"]): void {
-    if (record.type === "refused") this.#remember(record.opId, { refusal: record.refusal })
-    else if (record.type === "change") {
-      const { type: _, auditId, ...set } = record
-      const step = ++this.#steps
-      const undone = new Set<number>()
-      const turns = [{ step, undone }]
-      this.#entries.set(set.id, { set, auditId, undone, content, latestStep: step, turns })
-      this.#undoable.push(set.id)
-      // Whoever edits goes on from here. What others have undone they can still make again.
-      this.#redoable = this.#existing(this.#redoable)
-        .filter(({ latest }) => latest?.user.id !== set.user.id)
-        .map(({ set }) => set.id)
-      if (set.publishes) this.#published.push(set.id)
-      this.#noteRenames(set.time, renamesOf(set), set.id)
-    } else {
-      this.#move(record)
-      if (record.opId) this.#remember(record.opId, { auditId: record.auditId })
+  /** Gives the way back, for when the record does not reach the disk: the newest one is taken back first. */
+  follow(record: HistoryRecord, content: HistoryEntry["content"]): () => void {
+    if (record.type === "refused") return this.#remember(record.opId, { refusal: record.refusal })
+    if (record.type === "change") return this.#make(record, content)
+    const takeBack = this.#move(record)
+    const forget = record.opId ? this.#remember(record.opId, { auditId: record.auditId }) : () => {}
+    return () => {
+      forget()
+      takeBack()
     }
   }
 
@@ -200,67 +221,129 @@ export class ChangeHistory {
   forgetLogged(): void {
     for (const [id, { content }] of this.#entries) {
       if (!("offset" in content)) continue
-      this.#entries.delete(id)
-      take(this.#undoable, id)
-      take(this.#redoable, id)
+      this.#put(id, undefined)
+      this.#take("undo", id)
+      this.#take("redo", id)
     }
   }
 
-  /** The way back to how things are now, for when the next step does not reach the disk. */
-  remember(id: string): () => void {
-    const entry = this.#entries.get(id)
-    const undoable = [...this.#undoable]
-    const redoable = [...this.#redoable]
-    const renaming = [...this.#renaming]
+  #make(
+    { type: _, auditId, ...set }: Extract<HistoryStep, { type: "change" }>,
+    content: HistoryEntry["content"],
+  ): () => void {
+    const { id } = set
+    const former = this.#entries.get(id)
+    const step = this.#steps.push(id)
+    const undone = new Set<number>()
+    this.#put(id, { set, auditId, undone, content, latestStep: step, turns: [{ step, undone }] })
+    this.#next.undo.push(id)
+    // Whoever edits goes on from here. What others have undone they can still make again.
+    const own = this.#existing(this.#next.redo).filter(({ latest }) => latest?.user.id === set.user.id)
+    const putBack = own.map(({ set }) => this.#take("redo", set.id))
+    if (set.publishes) this.#published.push(id)
+    const named = namedBy(set)
+    for (const iri of named) {
+      const known = this.#about.get(iri)
+      if (known) known.push(id)
+      else this.#about.set(iri, [id])
+    }
+    const forgetRenames = this.#noteRenames(set.time, renamesOf(set), id)
     return () => {
-      this.#renaming = renaming
-      if (entry) this.#entries.set(id, entry)
-      else this.#entries.delete(id)
-      this.#undoable = undoable
-      this.#redoable = redoable
+      forgetRenames()
+      for (const iri of named) take(this.#about.get(iri)!, id)
+      take(this.#published, id)
+      for (const back of putBack.reverse()) back()
+      this.#take("undo", id)
+      this.#put(id, former)
     }
   }
 
-  #move({ type, id, auditId, parts, time, user, reason }: Exclude<HistoryStep, { type: "change" }>): void {
+  #move({
+    type,
+    id,
+    auditId,
+    parts,
+    time,
+    user,
+    reason,
+  }: Exclude<HistoryStep, { type: "change" }>): () => void {
     const entry = this.#entries.get(id)
     // Its line in the log was damaged.
-    if (!entry) return
+    if (!entry) return () => {}
     const undone = new Set(entry.undone)
     for (const part of parts) {
       if (type === "undo") undone.add(part)
       else undone.delete(part)
     }
-    // Whoever has renamed it later has the last word.
-    const since = new Map(this.namesSince(Date.parse(entry.set.time)).map(names => [names[0], names.at(-1)]))
-    const isLast = ([former, latter]: Renames[number]) => {
+    const forgetRenames = this.#noteRenames(time, this.#renamedBack(entry, type))
+    const latest = { time, user, ...(reason !== undefined && { reason }) }
+    const step = this.#steps.push(id)
+    const turns = [...entry.turns, { step, undone }]
+    this.#put(id, { ...entry, auditId, undone, latestStep: step, turns, latest })
+    const opposite = type === "undo" ? "redo" : "undo"
+    const isAllMoved = undone.size === (type === "undo" ? entry.set.parts.length : 0)
+    const putBack = isAllMoved ? this.#take(type, id) : () => {}
+    // Nobody looks through years for what cannot be there.
+    const isThere = type === "undo" || entry.undone.size < entry.set.parts.length
+    const putInPlace = isThere ? this.#take(opposite, id) : () => {}
+    this.#next[opposite].push(id)
+    return () => {
+      this.#take(opposite, id)
+      putInPlace()
+      putBack()
+      this.#put(id, entry)
+      forgetRenames()
+    }
+  }
+
+  /** The renamings of a change set that an undo or redo takes back: whoever has renamed it later has the last word. */
+  #renamedBack({ set }: HistoryEntry, type: "undo" | "redo"): Renames {
+    const renames = renamesOf(set)
+    if (renames.length === 0) return renames
+    const since = new Map(this.namesSince(Date.parse(set.time)).map(names => [names[0], names.at(-1)]))
+    const own = renames.filter(([former, latter]) => {
       const now = since.get(latter)
       return now === undefined || now === (type === "undo" ? latter : former)
-    }
-    const own = renamesOf(entry.set).filter(isLast)
-    this.#noteRenames(time, type === "undo" ? own.map(([former, latter]) => [latter, former]) : own)
-    const latest = { time, user, ...(reason !== undefined && { reason }) }
-    const step = ++this.#steps
-    const turns = [...entry.turns, { step, undone }]
-    this.#entries.set(id, { ...entry, auditId, undone, latestStep: step, turns, latest })
-    if (type === "undo") {
-      if (undone.size === entry.set.parts.length) take(this.#undoable, id)
-      take(this.#redoable, id)
-      this.#redoable.push(id)
-    } else {
-      if (undone.size === 0) take(this.#redoable, id)
-      take(this.#undoable, id)
-      this.#undoable.push(id)
+    })
+    return type === "undo" ? own.map(([former, latter]) => [latter, former]) : own
+  }
+
+  /** Gives the way back. */
+  #take(list: "undo" | "redo", id: string): () => void {
+    const place = take(this.#next[list], id)
+    return () => {
+      if (place >= 0) this.#next[list].splice(place, 0, id)
     }
   }
 
-  #noteRenames(time: string, renames: Renames, madeBy?: string): void {
-    if (renames.length > 0) this.#renaming.push({ time, renames, ...(madeBy !== undefined && { madeBy }) })
+  #put(id: string, entry: HistoryEntry | undefined): void {
+    this.#count(this.#entries.get(id), -1)
+    this.#count(entry, 1)
+    if (entry) this.#entries.set(id, entry)
+    else this.#entries.delete(id)
   }
 
-  #remember(opId: string, answer: StepAnswer): void {
+  #count(entry: HistoryEntry | undefined, times: 1 | -1): void {
+    if (!entry || entry.undone.size === entry.set.parts.length) return
+    const bits = Buffer.from(hash("sha1", `${entry.set.id} ${[...entry.undone].sort().join()}`), "hex")
+    this.#inForce[0] = (this.#inForce[0] + times * bits.readInt32LE(0)) | 0
+    this.#inForce[1] = (this.#inForce[1] + times * bits.readInt32LE(4)) | 0
+  }
+
+  #noteRenames(at: string, renames: Renames, madeBy?: string): () => void {
+    if (renames.length === 0) return () => {}
+    // The clock may have been set back in between.
+    const time = Math.max(Date.parse(at), this.#renaming.at(-1)?.time ?? 0)
+    const step = { time, renames, ...(madeBy !== undefined && { madeBy }) }
+    this.#renaming.push(step)
+    return () => void take(this.#renaming, step)
+  }
+
+  #remember(opId: string, answer: StepAnswer): () => void {
     this.#answers.set(opId, answer)
     const [oldest] = this.#answers.keys()
     if (this.#answers.size > keptAnswers && oldest !== undefined) this.#answers.delete(oldest)
+    return () => void this.#answers.delete(opId)
   }
 
   #last(ids: readonly string[], count: number): HistoryEntry[] {
@@ -272,7 +355,25 @@ export class ChangeHistory {
   }
 }
 
-function take(ids: string[], id: string): void {
-  const place = ids.lastIndexOf(id)
-  if (place >= 0) ids.splice(place, 1)
+function madeIn({ turns }: HistoryEntry): number {
+  return turns[0]!.step
+}
+
+function inOrder(entries: HistoryEntry[]): HistoryEntry[] {
+  return entries.sort((one, other) => madeIn(one) - madeIn(other))
+}
+
+function take<Item>(items: Item[], item: Item): number {
+  const place = items.lastIndexOf(item)
+  if (place >= 0) items.splice(place, 1)
+  return place
+}
+
+/** What a change set tells of without its axioms; an empty name stands for the ontology itself. */
+function namedBy(set: ChangeSet): ReadonlySet<Iri> {
+  const inParts = set.parts.flatMap(({ operations, gone = [] }) => [
+    ...operations.map(({ operationData: { iri = "" } }) => String(iri)),
+    ...gone,
+  ])
+  return new Set([...inParts, ...renamesOf(set).flat()])
 }

@@ -291,19 +291,19 @@ export class DraftLife {
               ...changeSetOf([partOf()], { user, renames: settling.renames }),
             } as const)
           : undefined
-      const restoreHistory = history.remember(change?.id ?? "")
       const { lastStep } = hands
       const restoreBase = base.settle(
         settling,
         { time: mark.time, ...about, ...(changed.size > 0 && mark), ...(change && { change }) },
         isAsked ? () => takeBack() : undefined,
       )
-      history.leave((id, index) => steps.isForgotten(id, index))
+      const restoreHistory = history.leave((id, index) => steps.isForgotten(id, index))
       const forgetChange = change && steps.note(change, [wanted])
-      if (change) history.follow(change, [])
+      const forgetInHistory = change && history.follow(change, [])
       if (this.#isShared) hands.lastStep = markOf(shared)
       else if (changed.size > 0) hands.lastStep = mark
       const takeBack = () => {
+        forgetInHistory?.()
         forgetChange?.()
         restoreBase()
         restoreHistory()

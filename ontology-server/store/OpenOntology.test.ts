@@ -7,6 +7,7 @@ import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { temporaryFolder } from "../testServer.ts"
 import { typeSource } from "../testTyping.ts"
+import { AppendLog, readBody } from "./AppendLog.ts"
 import { OntologyHeader } from "./OntologyHeader.ts"
 import { OpenOntologies } from "./OpenOntologies.ts"
 import { desktopUser } from "./User.ts"
@@ -507,4 +508,33 @@ test("idle ontologies leave the memory without losing anything, and whoever hold
   await all.release("a")
   await expect(a.commit({ added: [], removed: [food] }, note)).rejects.toThrow("does not exist any more")
   await expect(all.open("c")).rejects.toThrow("does not exist any more")
+})
+
+test("a log with other signs for what is in force still knows the way back to earlier texts", async () => {
+  const content = stored.replace("\nDeclaration(Class(:Food))", "\n\n  Declaration( Class(:Food) ) # first")
+  const { restart, contentOf, folders } = await ontologies({ content })
+  const server = restart()
+  const open = await server.open("a")
+  await open.commit({ added: [], removed: [pizza] }, note)
+  await open.save()
+  const text = await contentOf("a")
+  await open.commit({ added: [], removed: [{ ...pizza, entity: x("Food") } as Axiom] }, note)
+  await open.save()
+  await server.close()
+  const path = join(folders.get("a")!, "changes.log")
+  const { entries } = await AppendLog.open<object, object>(path)
+  const lines = await Promise.all(
+    entries.map(async ({ head, body }) => {
+      const changed = JSON.stringify(head).replace(/"changes":"(?!-)/g, '"changes":"former ')
+      return [JSON.parse(changed) as object, await readBody<object>(path, body)] as const
+    }),
+  )
+  await rm(path)
+  const { log } = await AppendLog.open<object, object>(path)
+  for (const [head, body] of lines) await log.append(head, body, () => {})
+  const again = await restart().open("a")
+  const [edit] = again.history.nextUndos(1)
+  await again.step("undo", edit!, await again.contentOf(edit!), { user: desktopUser })
+  await again.save()
+  expect(await contentOf("a")).toBe(text)
 })

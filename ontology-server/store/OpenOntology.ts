@@ -59,7 +59,7 @@ import { renamesOf } from "./renames.ts"
 import { renamesInText } from "./renamesInText.ts"
 import { StepPlaces } from "./StepPlaces.ts"
 import type { StoredFile } from "./StoredFile.ts"
-import { StoredText, type TypedText } from "./StoredText.ts"
+import { StoredText, type TextVersion, type TypedText } from "./StoredText.ts"
 import { nextStepTime, rememberStepTime } from "./stepTime.ts"
 import { type Step, type TakenStep, takeStep } from "./takeStep.ts"
 import type { StepNames } from "./underLaterNames.ts"
@@ -336,17 +336,29 @@ export class OpenOntology {
     /** The last text that was typed since, and how many steps came before it. */
     let typed: (TypedText & { readonly steps: number }) | undefined
     let typedAt = ""
+    /** Logs may have other signs for the change sets in force. */
+    const signs = new Map<string, string>()
+    const now = ({ text, changes }: TextVersion) => ({ text, changes: signs.get(changes) ?? changes })
     for (const { head, body } of entries) {
       if (head.type === "saved") {
         savedTo = head.auditId
         typed = undefined
         const { from, to } = head
-        if (from && to) this.#text.remember({ from, to, edits: body })
+        // Unless others have edited while the file was written.
+        if (to && savedTo === (steps.at(-1)?.head.auditId ?? "")) signs.set(to.changes, this.history.inForce)
+        if (from && to) this.#text.remember({ from: now(from), to: now(to), edits: body })
       } else if (head.type === "typed") {
         // Comments of a former text may still stand in no change set.
-        const { hasComments, ...text } = head
+        const { hasComments, changes, ...text } = head
+        const { inForce } = this.history
+        if (changes !== undefined) signs.set(changes, inForce)
         const isWhole = hasComments && (!typed || typed.hasComments)
-        typed = { ...text, steps: steps.length, ...(isWhole && { hasComments }) }
+        typed = {
+          ...text,
+          steps: steps.length,
+          ...(changes !== undefined && { changes: inForce }),
+          ...(isWhole && { hasComments }),
+        }
         typedAt = head.time
         if (head.publishes) this.#formerTexts.set(head.publishes.author, head.publishes.upTo)
       } else if (
@@ -903,10 +915,9 @@ export class OpenOntology {
     changed?: Int32Array,
   ): Promise<AppliedChange> {
     const step: HistoryStep = { ...made, time: nextStepTime() }
-    const restoreHistory = this.history.remember(step.id)
     const forgetNumbers = this.#life?.note(step, content, changed)
     const lastStep = this.#lastStep
-    this.history.follow(step, content)
+    const restoreHistory = this.history.follow(step, content)
     this.#toggleUnsaved(step.id)
     this.#lastStep = step
     const { warnings } = this
