@@ -1,5 +1,5 @@
-import { readdir } from "node:fs/promises"
-import { basename } from "node:path"
+import { readdir, rm } from "node:fs/promises"
+import { basename, join } from "node:path"
 import { expect, test } from "vitest"
 import { create, inDraft, iri, teamWithPets } from "../testTeam.ts"
 
@@ -96,6 +96,35 @@ test("a draft is pulled, reviewed, published, reverted, restored and published a
   expect((await post("eve", `draft-prs/${again.id}/approve`)).status).toBe(200)
   expect(await classes("olga")).toEqual(["Dog", "Fish", "Horse", "House cat", "Pet"])
   expect(await get("dora", "drafts/stats")).toMatchObject({ unappliedDrafts: 0 })
+})
+
+test("a request stays published or reverted when somebody deletes the change log", async () => {
+  const { edit, classes, post, list, raise, dataFolder, projectId, pid } = await team()
+  const approved: string[] = []
+  for (const name of ["Dog", "Fish"]) {
+    await edit("dora", inDraft, create(name))
+    const { id } = await raise("dora", name)
+    approved.push(id)
+    expect((await post("eve", `draft-prs/${id}/approve`, { reviewNote: "Fine" })).status).toBe(200)
+  }
+  const [dog, fish] = approved
+  await post("eve", `draft-prs/${fish}/revert`, { reason: "Too early" })
+  const known = await list("eve")
+  await rm(join(dataFolder, "projects", projectId, "files", pid.split("--")[1]!, "changes.log"))
+  await edit("eve", "", create("Horse"))
+  expect(await list("eve")).toEqual(known)
+  expect(known).toMatchObject([{ status: "REVERTED", revertReason: "Too early" }, { status: "APPROVED" }])
+  const answers = [
+    await post("eve", `draft-prs/${fish}/approve`),
+    await post("eve", `draft-prs/${fish}/reapply`),
+    await post("eve", `draft-prs/${dog}/revert`, { reason: "Too late" }),
+  ]
+  expect(answers.map(({ body }) => body.error)).toEqual([
+    expect.stringContaining("is reverted"),
+    expect.stringContaining("log was deleted"),
+    expect.stringContaining("log was deleted"),
+  ])
+  expect(await classes("eve")).toEqual(["Cat", "Dog", "Horse", "Pet"])
 })
 
 test("whoever may change the ontology publishes at once, and is asked about what others have changed", async () => {

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util"
 import type { DraftPrChangeSet, DraftPullRequest } from "../../protocol/routes/pullRequests.ts"
 import { draftNotes } from "../comparing/draftNotes.ts"
 import { draftDiff } from "../comparing/draftRecords.ts"
@@ -31,10 +32,13 @@ export function pullRequestRoutes(router: Router, services: Services): void {
 
   /** By ontology. Whoever decides about a request sees what others have decided before. */
   const turns = new Map<string, Turns>()
-  const inTurn = async <Result>(pid: string, work: () => Promise<Result>): Promise<Result> => {
+  const turnsOf = (pid: string): Turns => {
     const known = turns.get(pid) ?? new Turns()
     turns.set(pid, known)
-    const result = await known.run(work)
+    return known
+  }
+  const inTurn = async <Result>(pid: string, work: () => Promise<Result>): Promise<Result> => {
+    const result = await turnsOf(pid).run(work)
     live?.tellPullRequests(pid)
     return result
   }
@@ -50,12 +54,23 @@ export function pullRequestRoutes(router: Router, services: Services): void {
     live?.tellPullRequests(params.pid, decision, author.id)
   }
 
+  /** Lets a request's own record say what the change log says of it. */
+  const noteOutcome = async (shared: OpenOntology, id: string): Promise<void> => {
+    const request = await pullRequests.get(shared.id, id)
+    const noted = withOutcome(request, mergedIn(shared).get(id))
+    if (isDeepStrictEqual(noted, request)) return
+    // Whoever looks at it next tries again.
+    await pullRequests
+      .keep(shared.id, noted)
+      .catch(error => console.error("The outcome of a pull request could not be stored:", error))
+  }
+
   /** A request that is still as the action needs it, or a refusal. */
   const requestThatIs = async (status: DraftPullRequest["status"], { params }: Context<string>) => {
     const shared = await whenOpen(services, params.pid)
     const request = await pullRequests.get(params.pid, params.prId)
-    const merged = mergedBy(shared, request)
-    const now = statusOf(request, merged)
+    const merged = mergedIn(shared).get(request.id)
+    const now = statusOf(withOutcome(request, merged))
     if (now !== status)
       throw new Refusal("conflict", `This pull request is ${statusWords[now]}. Load the list again.`)
     return { shared, request, merged }
@@ -66,15 +81,20 @@ export function pullRequestRoutes(router: Router, services: Services): void {
     const requests = await pullRequests.of(params.pid)
     if (requests.length === 0) return { prs: [], openCount: 0 }
     const shared = await whenOpen(services, params.pid)
+    const merged = mergedIn(shared)
     const prs: DraftPullRequest[] = []
-    for (const request of requests.toReversed()) {
-      const merged = mergedBy(shared, request)
-      const isOpen = statusOf(request, merged) === "OPEN"
+    for (const known of requests.toReversed()) {
+      const request = withOutcome(known, merged.get(known.id))
+      if (!isDeepStrictEqual(request, known))
+        await turnsOf(params.pid).run(() => noteOutcome(shared, known.id))
+      const isOpen = statusOf(request) === "OPEN"
       if (query.has("status") && !isOpen) continue
       const isOwn = request.author.id === user.id
       const draft =
-        isOpen || (isOwn && merged) ? await draftOf(services, params.pid, request.author.id) : undefined
-      prs.push(recordOf(request, merged, draft))
+        isOpen || (isOwn && merged.has(request.id))
+          ? await draftOf(services, params.pid, request.author.id)
+          : undefined
+      prs.push(recordOf(request, draft))
     }
     return { prs, openCount: prs.filter(({ status }) => status === "OPEN").length }
   })
@@ -98,7 +118,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
           ...(await snapshotOf(draft)),
         }
         await pullRequests.keep(params.pid, request)
-        return { success: true, pr: recordOf(request, undefined, draft) }
+        return { success: true, pr: recordOf(request, draft) }
       }),
     { needs: "draft" },
   )
@@ -163,6 +183,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
           }),
         )
         if (!result || !("conflicts" in result)) {
+          await noteOutcome(shared, request.id)
           tellAuthor(request, "APPROVED", context, note)
           return { success: true as const, change: result }
         }
@@ -199,7 +220,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
       const { shared, request, merged } = await requestThatIs(isRevert ? "APPROVED" : "REVERTED", context)
       if (isRevert && !dryRun && reason === "")
         throw new Refusal("invalid", "Say why this pull request is taken back.")
-      const { id, publishes } = merged!.set
+      const { id, publishes } = knownChange(merged).set
       const { result } = await withImporters(services, shared, user, () =>
         takeNamedStep(shared, isRevert ? "undo" : "redo", id, { user, dryRun, reason }, true),
       )
@@ -209,6 +230,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
       const changeSets: DraftPrChangeSet[] = [{ alreadyUndone: false, canRevert, reasons, items }]
       if (!canRevert)
         throw new Refusal("conflict", `Later changes stand in the way: ${reasons.join(" ")}`, { changeSets })
+      if (!dryRun) await noteOutcome(shared, request.id)
       if (!dryRun) tellAuthor(request, isRevert ? "REVERTED" : "APPROVED", context, reason)
       const done = isRevert ? "The pull request was reverted." : "The pull request was applied again."
       const message = dryRun ? "Nothing stands in the way." : done
@@ -227,7 +249,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
         const draft = await whenOpen(services, name!)
         if (draft.restoredAt(request.id) !== undefined)
           throw new Refusal("conflict", "These changes are in your draft again already.")
-        const change = await restore(draft, merged!, user)
+        const change = await restore(draft, knownChange(merged), user)
         return { success: true as const, message: "Restored into your draft.", change }
       }),
     { needs: "draft" },
@@ -240,9 +262,10 @@ export async function hasOpenRequest(
   shared: OpenOntology,
   { id }: User,
 ): Promise<boolean> {
+  const merged = mergedIn(shared)
   const requests = await pullRequests.of(shared.id)
   return requests.some(
-    request => request.author.id === id && statusOf(request, mergedBy(shared, request)) === "OPEN",
+    request => request.author.id === id && statusOf(withOutcome(request, merged.get(request.id))) === "OPEN",
   )
 }
 
@@ -272,17 +295,34 @@ async function snapshotOf(
   return { upTo: nextStepTime(), changeCount }
 }
 
-/** The change set by which a request was published. */
-function mergedBy({ history }: OpenOntology, { id }: PullRequestRecord): HistoryEntry | undefined {
-  const set = history.published.findLast(({ publishes }) => publishes?.request === id)
-  return set && history.get(set.id)
+/** The change sets by which requests were published, by the ids of these. */
+function mergedIn({ history }: OpenOntology): ReadonlyMap<string | undefined, HistoryEntry> {
+  return new Map(history.published.map(({ id, publishes }) => [publishes?.request, history.get(id)!]))
 }
 
-function statusOf(
-  { rejected }: PullRequestRecord,
-  merged: HistoryEntry | undefined,
-): DraftPullRequest["status"] {
-  if (merged) return merged.undone.size === merged.set.parts.length ? "REVERTED" : "APPROVED"
+/** A change set of which only the request's own record tells any more can neither be undone nor made again. */
+function knownChange(merged: HistoryEntry | undefined): HistoryEntry {
+  if (merged) return merged
+  throw new Refusal(
+    "conflict",
+    "What this pull request has changed is no longer known, because the ontology's change log was deleted.",
+  )
+}
+
+/** A request as the change log tells of it. */
+function withOutcome(request: PullRequestRecord, merged: HistoryEntry | undefined): PullRequestRecord {
+  if (!merged) return request
+  const { set, undone, latest } = merged
+  const { reverted: _, ...published } = {
+    ...request,
+    published: { time: set.time, ...(set.publishes?.note && { note: set.publishes.note }) },
+  }
+  if (undone.size < set.parts.length || !latest) return published
+  return { ...published, reverted: { time: latest.time, ...(latest.reason && { reason: latest.reason }) } }
+}
+
+function statusOf({ rejected, published, reverted }: PullRequestRecord): DraftPullRequest["status"] {
+  if (published) return reverted ? "REVERTED" : "APPROVED"
   return rejected ? "REJECTED" : "OPEN"
 }
 
@@ -294,15 +334,12 @@ const statusWords = {
 } as const
 
 /** `draft` is that of the author, as it is now. */
-function recordOf(
-  request: PullRequestRecord,
-  merged: HistoryEntry | undefined,
-  draft: OpenOntology | undefined,
-): DraftPullRequest {
-  const { id, title, description, author, createdAt, upTo, changeCount, rejected } = request
-  const status = statusOf(request, merged)
+function recordOf(request: PullRequestRecord, draft: OpenOntology | undefined): DraftPullRequest {
+  const { id, title, description, author, createdAt, upTo, changeCount } = request
+  const { rejected, published, reverted } = request
+  const status = statusOf(request)
   const currentChangeCount = draft ? operationsIn(draft).length : 0
-  const reviewedAt = rejected?.time ?? (status === "REVERTED" ? merged?.latest?.time : merged?.set.time)
+  const reviewedAt = (rejected ?? reverted ?? published)?.time
   return {
     id,
     title,
@@ -320,8 +357,8 @@ function recordOf(
     needsCopy: false,
     snapshotKey: snapshotKeyOf(request),
     revision: upTo,
-    reviewNote: rejected?.note ?? merged?.set.publishes?.note,
-    revertReason: status === "REVERTED" ? merged?.latest?.reason : undefined,
+    reviewNote: (rejected ?? published)?.note,
+    revertReason: reverted?.reason,
     restoredAt: status === "REVERTED" ? draft?.restoredAt(id) : undefined,
   }
 }

@@ -7,7 +7,7 @@ import { readRecord } from "./readRecord.ts"
 import { replaceFile } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
 
-/** Somebody's wish to have a draft published. Whether that was done, and taken back, the change logs tell. */
+/** Somebody's wish to have a draft published. */
 export interface PullRequestRecord {
   readonly id: string
   readonly title: string
@@ -18,6 +18,9 @@ export interface PullRequestRecord {
   readonly upTo: string
   readonly changeCount: number
   readonly rejected?: { readonly time: string; readonly note?: string }
+  /** Whether it was published, and taken back, is what the change log says. This is for when somebody has deleted that. */
+  readonly published?: { readonly time: string; readonly note?: string }
+  readonly reverted?: { readonly time: string; readonly reason?: string }
 }
 
 /** The pull requests of all ontologies, each a small file beside the ontology's own. */
