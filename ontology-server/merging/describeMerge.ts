@@ -10,6 +10,7 @@ import { isStandardIri } from "../owl/vocabulary.ts"
 import { EntityIndex } from "../store/EntityIndex.ts"
 import { EntityNames } from "../store/EntityNames.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { Steps } from "../timeSlices.ts"
 import { conflictsIn, entityTypeOf, type Merge } from "./mergeChanges.ts"
 import { findOverlap, type SharedEntity } from "./sharedEntities.ts"
 
@@ -23,11 +24,14 @@ export function named(ontology: Ontology): NamedOntology {
   return { ontology, imports: [], names: new EntityNames(ontology), entities: EntityIndex.of(ontology) }
 }
 
+export type Analysis = Omit<MergeAnalysis, "targetVersion">
+
 /** What two ontologies have, and where they disagree. */
-export function analyzeMerge(source: Ontology, target: Ontology): Omit<MergeAnalysis, "targetVersion"> {
-  const overlap = findOverlap(source, target)
+export function* analyzeMerge(source: Ontology, other: NamedOntology): Steps<Analysis> {
+  const target = other.ontology
+  const overlap = yield* findOverlap(source, target)
   const conflicts = conflictsIn(overlap)
-  const sides = { source: named(source), target: named(target) }
+  const sides = { source: named(source), target: other }
   const textOf = (open: NamedOntology, axioms: readonly number[]) => {
     const lines = axioms.slice(0, mostLines).map(axiom => axiomText(open, open.ontology.read(axiom)))
     return [...lines, ...(axioms.length > mostLines ? ["… and more"] : [])].join("\n")

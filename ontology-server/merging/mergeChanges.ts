@@ -2,6 +2,7 @@ import type { ConflictAction, ConflictResolutions, MergeStrategy } from "../../p
 import { type Axiom, type AxiomChanges, type EntityKind, type Iri, isOwlAxiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { replaceIris } from "../owl/replaceIri.ts"
+import { atOnce } from "../timeSlices.ts"
 import { findOverlap, type Overlap, type SharedEntity } from "./sharedEntities.ts"
 
 export interface MergeChoices {
@@ -38,7 +39,7 @@ export const entityTypeOf = (kind: EntityKind) => (kind === "NamedIndividual" ? 
  * and its annotations.
  */
 export function mergeChanges(source: Ontology, target: Ontology, choices: MergeChoices): Merge {
-  const overlap = findOverlap(source, target)
+  const overlap = atOnce(findOverlap(source, target))
   const { known, entities } = overlap
   const chosen = new Map<SharedEntity, ConflictAction>()
   const suffixes = new Map<Iri, string>()

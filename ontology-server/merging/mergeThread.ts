@@ -13,7 +13,8 @@ import { layOut } from "../texts/changeText.ts"
 import { patchers } from "../texts/patchers.ts"
 import { bringUpToDate, completeText } from "../texts/patchText.ts"
 import { parseWithComments } from "../texts/readWithComments.ts"
-import { analyzeMerge, copiesOf, named, summaryOf } from "./describeMerge.ts"
+import { atOnce } from "../timeSlices.ts"
+import { type Analysis, analyzeMerge, copiesOf, named, summaryOf } from "./describeMerge.ts"
 import { type MergeChoices, mergeChanges } from "./mergeChanges.ts"
 
 /** An ontology file that somebody has sent, and what it is called. */
@@ -32,8 +33,8 @@ export interface MergeReport {
 
 /** Both ontologies may be very large, so all of this happens in a thread of its own. */
 export const threadTasks = {
-  analyze(target: PackedOntology, format: OntologyFormat, file: MergedFile): ReturnType<typeof analyzeMerge> {
-    return analyzeMerge(readMerged(file, format), new Ontology(target))
+  analyze(target: PackedOntology, format: OntologyFormat, file: MergedFile): Analysis {
+    return atOnce(analyzeMerge(readMerged(file, format), named(new Ontology(target))))
   },
 
   merge(

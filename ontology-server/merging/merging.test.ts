@@ -1,7 +1,8 @@
 import { expect, test } from "vitest"
 import type { ConflictAction, ConflictResolutions, MergeStrategy } from "../../protocol/routes/merging.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
-import { analyzeMerge } from "./describeMerge.ts"
+import { atOnce } from "../timeSlices.ts"
+import { analyzeMerge, named } from "./describeMerge.ts"
 import { mergeChanges } from "./mergeChanges.ts"
 
 const read = (statements: readonly string[]) =>
@@ -124,7 +125,7 @@ test("nodes without a name are not the same for being called alike", () => {
 })
 
 test("the analysis tells where two ontologies disagree, and what leads there", () => {
-  const analysis = analyzeMerge(read(source), read(target))
+  const analysis = atOnce(analyzeMerge(read(source), named(read(target))))
   expect(analysis).toMatchObject({ sourceClassCount: 7, targetClassCount: 5, sourceIndividualCount: 1 })
   expect(analysis.conflicts).toEqual([
     {
@@ -137,7 +138,7 @@ test("the analysis tells where two ontologies disagree, and what leads there", (
     },
   ])
   expect(analysis.classHierarchy).toMatchObject({ "http://x#Drink": ["http://x#Wine"] })
-  expect(analyzeMerge(read(target), read(target)).conflicts).toMatchObject([
+  expect(atOnce(analyzeMerge(read(target), named(read(target)))).conflicts).toMatchObject([
     { conflictType: "IDENTICAL_FILE_UPLOAD", severity: "LOW" },
   ])
 })

@@ -1,9 +1,10 @@
 import { itemOf } from "../comparing/itemOf.ts"
 import { kindOf, nodeKinds, UNKNOWN } from "../owl/AxiomTable.ts"
 import { type AxiomType, axiomFields, type EntityKind, type Iri } from "../owl/axioms.ts"
-import { subjectsOf } from "../owl/entityBlocks.ts"
+import { isSubjectAt, subjectsOf } from "../owl/entityBlocks.ts"
 import { entityKinds, type Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
+import type { Steps } from "../timeSlices.ts"
 
 /** An IRI can name a class and an individual at once; a property is only of one kind. */
 type Sort = "Class" | "Property" | "Datatype" | "Individual"
@@ -32,6 +33,8 @@ const sorts = new Map(
 const DECLARATION = kindOf("Declaration")
 const ANNOTATION_ASSERTION = kindOf("AnnotationAssertion")
 
+const axiomsAtOnce = 100
+
 /** An entity about which two ontologies say something, with the numbers of these axioms in each one's table. */
 export interface SharedEntity {
   readonly iri: Iri
@@ -56,11 +59,12 @@ export interface Overlap {
  * The entities that both ontologies describe. One that is only declared, or only named, in either of them has nothing that the other one's
  * description could stand against.
  */
-export function findOverlap(source: Ontology, target: Ontology): Overlap {
+export function* findOverlap(source: Ontology, target: Ontology): Steps<Overlap> {
   const known = target.table.numbersOf(source.table)
   const isKnown = (axiom: number) => known[axiom]! >= 0 && target.states(known[axiom]!)
-  const described = describedIn(source, source.nodes())
-  const ofTarget = describedIn(target, axiomsAbout(target, namesOf(described)))
+  const described = yield* describedIn(source, source.nodes())
+  const names = [...described.values()].filter(({ isDescribed }) => isDescribed).map(({ iri }) => iri)
+  const ofTarget = yield* describedIn(target, yield* axiomsAbout(target, new Set(names)))
   const entities: SharedEntity[] = []
   for (const [key, entity] of described) {
     const theirs = ofTarget.get(key)
@@ -92,34 +96,36 @@ interface Described {
   isDescribed: boolean
 }
 
-/** How often the target names what the source describes: so much there is to look at. */
-export function countShared(source: Ontology, target: Ontology): number {
-  return countUses(target, namesOf(describedIn(source, source.nodes())))
-}
-
-function namesOf(entities: ReadonlyMap<string, Described>): ReadonlySet<Iri> {
-  return new Set([...entities.values()].filter(({ isDescribed }) => isDescribed).map(({ iri }) => iri))
-}
-
 function countUses(ontology: Ontology, names: Iterable<Iri>): number {
   let uses = 0
   for (const name of names) for (const kind of entityKinds) uses += ontology.countUses(name, kind)
   return uses
 }
 
-/** At least those about some entities, in order: all when looking for them would take longer. */
-function axiomsAbout(ontology: Ontology, names: ReadonlySet<Iri>): Iterable<number> {
-  if (countUses(ontology, names) > ontology.size / 10) return ontology.nodes()
+/** The axioms about some entities, in order; all when looking for them would take longer. */
+function* axiomsAbout(ontology: Ontology, names: ReadonlySet<Iri>): Steps<Iterable<number>> {
+  if (countUses(ontology, names) > ontology.size) return ontology.nodes()
+  const { nodes } = ontology.table
   const found = new Set<number>()
+  const look = (part: number) =>
+    nodes.eachUse(part, (owner, field) => {
+      const kind = nodes.kind(owner)
+      const isAnnotated = kind === nodeKinds.ANNOTATED && field === 0
+      if (isAnnotated || isSubjectAt(kind, field)) {
+        if (ontology.isStated(owner)) found.add(owner)
+        if (!isAnnotated) look(owner)
+      } else if (kind === nodeKinds.SET) look(owner)
+    })
   for (const name of names) {
     const node = ontology.table.findName(name)
-    if (node !== UNKNOWN) for (const axiom of ontology.nodesNaming(node)) found.add(axiom)
+    if (node !== UNKNOWN) look(node)
+    yield
   }
   return [...found].sort(ontology.order.compare)
 }
 
 /** By sort and IRI, those about whom some of the axioms are. */
-function describedIn(ontology: Ontology, axioms: Iterable<number>): ReadonlyMap<string, Described> {
+function* describedIn(ontology: Ontology, axioms: Iterable<number>): Steps<ReadonlyMap<string, Described>> {
   const { table } = ontology
   /** By the number of the name, for each sort; the main one is that of which annotations speak. */
   const byName = new Map<number, { readonly main: Sort; readonly found: Map<Sort, Described> } | undefined>()
@@ -133,6 +139,7 @@ function describedIn(ontology: Ontology, axioms: Iterable<number>): ReadonlyMap<
   }
   const described = new Map<string, Described>()
   for (const axiom of axioms) {
+    if (axiom % axiomsAtOnce === 0) yield
     const bare = table.bare(axiom)
     const subjects = subjectsOf(table, bare)
     const name = subjects.length > 1 ? table.findName(itemOf(table, axiom)) : subjects[0]

@@ -249,6 +249,11 @@ export function subjectsOf({ nodes }: AxiomTable, axiom: number): readonly numbe
   return members.filter(member => nodes.kind(member) === nodeKinds.NAME)
 }
 
+/** Whether an axiom of this kind is about what stands in this field. */
+export function isSubjectAt(kind: number, field: number): boolean {
+  return places[kind]?.field === field
+}
+
 export function compare(one: string, other: string): number {
   return one < other ? -1 : one > other ? 1 : 0
 }

@@ -90,7 +90,7 @@ export function mergeRoutes(router: Router, services: Services): void {
       return withFile({ request, user }, async (file, form) => {
         const { open } = await targetOf(params.id, query, form, user, false)
         const targetVersion = analysed.note(open)
-        return { ...(await analyzeFile(open.ontology, open.format, file)), targetVersion }
+        return { ...(await analyzeFile(open, file)), targetVersion }
       })
     },
     { reads: true },

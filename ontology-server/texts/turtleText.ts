@@ -38,6 +38,8 @@ export class TurtleText implements BlockText {
   readonly index: TurtleIndex
   readonly #lineEnd: string
   readonly outline: Outline
+  /** An edit and its proof look for the same names. */
+  readonly #found = new WeakMap<ReadonlySet<Iri>, readonly number[]>()
 
   constructor(index: TurtleIndex, isFlat: boolean) {
     const { bytes } = index
@@ -72,8 +74,14 @@ export class TurtleText implements BlockText {
     }
   }
 
+  #findAbout(names: ReadonlySet<Iri>, ontology: Ontology): readonly number[] {
+    const found = this.#found.get(names) ?? findAbout(this.index, names, ontology)
+    this.#found.set(names, found)
+    return found
+  }
+
   blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[] {
-    const wanted = "has" in which ? findAbout(this.index, which, ontology) : this.index.touching(which)
+    const wanted = "has" in which ? this.#findAbout(which, ontology) : this.index.touching(which)
     return this.#read(wanted, ontology).map(({ start, end, iri, verbs, pieces }) => {
       const ranges = iri === "" ? [{ start, end }] : verbs.flatMap(({ values }) => values)
       return {
@@ -92,7 +100,7 @@ export class TurtleText implements BlockText {
   edit(difference: TextDifference, which: ReadonlySet<Iri>, ontology: Ontology): TextEdit[] {
     const header = this.#renameHeader(difference, ontology)
     if (header.length > 0) return header
-    const sentences = this.#read(findAbout(this.index, which, ontology), ontology)
+    const sentences = this.#read(this.#findAbout(which, ontology), ontology)
     const { isFlat, index } = this
     const plan = planRdf(sentences, ontology, rdfDifference(ontology, difference), {
       isFlat,
@@ -146,7 +154,7 @@ export class TurtleText implements BlockText {
     ontology: Ontology,
   ): TextExcerpt {
     const { index, bytes } = this
-    const statements = new Set([...findAbout(this.index, which, ontology), ...index.about(others)])
+    const statements = new Set([...this.#findAbout(which, ontology), ...index.about(others)])
     const ranges = [...statements].map(each => ({ start: index.startOf(each), end: index.endOf(each) }))
     ranges.push(...index.spacesWith(edits))
     const before: Buffer[] = []
