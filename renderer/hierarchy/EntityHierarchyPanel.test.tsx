@@ -100,12 +100,17 @@ test("a class that stands in two rows is renamed in the one that was pressed", a
 
 test("what somebody else edits is not renamed", async () => {
   const warn = vi.spyOn(notificationService, "warning").mockImplementation(() => {})
-  const { collaboration, onRenameItem } = drawPanel()
+  const onChangeEntityIri = vi.fn()
+  const { collaboration, onRenameItem } = drawPanel({ onChangeEntityIri })
   const lock = { nodeId: idOf("Soup"), userId: "u2", username: "Ben", expiresAt: Date.now() + 60_000 }
   act(() => collaboration.store.setState({ locks: new Map([[lock.nodeId, lock]]) }))
   await userEvent.dblClick(screen.getByText("Soup"))
   expect(warn).toHaveBeenCalledWith("Locked", "Ben is currently editing this — try again shortly.")
   expect(onRenameItem).not.toHaveBeenCalled()
+  await userEvent.pointer({ keys: "[MouseRight]", target: screen.getByText("Soup") })
+  await userEvent.click(screen.getByRole("menuitem", { name: /^Change IRI/ }))
+  expect(warn).toHaveBeenCalledTimes(2)
+  expect(onChangeEntityIri).not.toHaveBeenCalled()
 })
 
 test("a class under two parents says so, as long as both rows are there", () => {

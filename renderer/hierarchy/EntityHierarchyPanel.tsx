@@ -84,7 +84,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
       remove: props.onDeleteItem,
       rename:
         onRenameItem && entity ? () => firePageEvent("triggerRename", { itemId: entity.id }) : undefined,
-      changeIri: about(onChangeEntityIri),
+      changeIri: about(onChangeEntityIri && (node => rename.isFree(node.id) && onChangeEntityIri(node))),
       setParent: about(onQuickSetParent),
       addNote: about(onQuickAddNote),
       makeSiblingsDisjoint: props.onMakeSiblingsDisjoint,

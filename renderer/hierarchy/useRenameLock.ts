@@ -11,15 +11,20 @@ export function useRenameLock() {
   const [nodeId, setNodeId] = useState<string | null>(null)
   useEditLock(nodeId)
 
-  const start = (id: string) => {
+  /** Renaming waits for whoever else is editing the entity. */
+  const isFree = (id: string): boolean => {
     const holder = heldByOther(id)
+    if (holder !== undefined)
+      notificationService.warning("Locked", `${holder} is currently editing this — try again shortly.`)
+    return holder === undefined
+  }
+  const start = (id: string) => {
     // The field must be there for the next key.
-    if (holder === undefined) return flushSync(() => setNodeId(id))
-    notificationService.warning("Locked", `${holder} is currently editing this — try again shortly.`)
+    if (isFree(id)) flushSync(() => setNodeId(id))
   }
   const latestStart = useRef(start)
   latestStart.current = start
   useEffect(() => onPageEvent("triggerRename", ({ itemId }) => itemId && latestStart.current(itemId)), [])
 
-  return { nodeId, start, end: () => setNodeId(null) }
+  return { nodeId, isFree, start, end: () => setNodeId(null) }
 }

@@ -407,7 +407,8 @@ async function takeIntoDraft(model: EditorScreenModel, store: EditorScreenStore)
   }
   request.set({ isCodeViewDraft: true })
   // Where the draft says something else, the hint above the text offers to compare.
-  if (await store.getState().isCodeViewBaseLatest()) request.set({ codeViewStale: false })
+  const isLatest = await store.getState().isCodeViewBaseLatest()
+  request.set({ codeViewStale: !isLatest })
 }
 
 /** What was found after a save stands on other lines now; what was found before one is settled. */
