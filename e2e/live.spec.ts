@@ -90,11 +90,11 @@ test("three people work on one ontology", async ({ team }) => {
     await ben.keyboard.press("ArrowRight")
     await expect(classNamed(ben, "Dish0")).toBeVisible()
     await tree.evaluate(view => view.scrollTo(0, 2400))
-    await expect(classNamed(ben, "Dish2")).toBeVisible()
-    const [before, height] = [await place("Dish2"), await tree.evaluate(({ scrollHeight }) => scrollHeight)]
+    await expect(classNamed(ben, "Dish100")).toBeVisible()
+    const [before, height] = [await place("Dish100"), await tree.evaluate(({ scrollHeight }) => scrollHeight)]
     await edit("ann", { type: "createClass", iri: iri("Appetizer"), label: "Appetizer" })
     await expect.poll(() => tree.evaluate(({ scrollHeight }) => scrollHeight)).toBeGreaterThan(height)
-    expect(await place("Dish2")).toEqual(before)
+    expect(await place("Dish100")).toEqual(before)
     await ben.keyboard.press("ArrowLeft")
     await expect(classNamed(ben, "Zakuski")).toHaveAttribute("aria-selected", "true")
     await expect(classNamed(ben, "Appetizer")).toBeVisible()
