@@ -15,7 +15,10 @@ async function damaged(edits: readonly string[], broken: string) {
       ops: [{ type: "createClass", iri: `http://x.org/#${name}` }],
     })
   for (const edit of edits) {
-    if (edit === "save") await first.ask("POST", path("/api/desktop/save/{pid}"))
+    const [, gone] = /^delete (.*)/.exec(edit) ?? []
+    const op = { type: "deleteClass", iri: `http://x.org/#${gone}` }
+    if (gone) await first.ask("POST", path("/api/ontology/mutations/{pid}"), { ops: [op] })
+    else if (edit === "save") await first.ask("POST", path("/api/desktop/save/{pid}"))
     else await create(first.ask, edit)
   }
   await first.close()
@@ -46,6 +49,8 @@ test("a damaged ontology opens with what could be read, and is locked until some
   })
   const session = () => ask("POST", "/api/v1/code-assistant/sessions", { projectId: pid })
   expect(await session()).toMatchObject({ status: 423, body: { errorCode: "PROJECT_RECOVERY_LOCKED" } })
+  const typed = await ask("POST", "/api/ontology/{pid}/content", { content: "", format: "functional" })
+  expect(typed).toMatchObject({ status: 423, body: { errorCode: "PROJECT_RECOVERY_LOCKED" } })
   expect((await create("Dog")).status).toBe(200)
   expect((await ask("POST", `${recovery}/clear`, {})).status).toBe(200)
   expect((await session()).status).toBe(200)
@@ -70,9 +75,21 @@ test("the state from before the damage can be restored, also after a save; what 
   expect((await ask("POST", `${recovery}/restore`, {})).status).toBe(409)
 })
 
-test("an ontology whose file is newer than the damage can only be unlocked", async () => {
-  const { open } = await damaged(["Ant", "Bee", "save"], "Ant")
-  const { ask, classes } = await open()
-  expect(await classes()).toEqual(["Ant", "Bee"])
-  expect((await ask("GET", recovery)).body).toMatchObject({ locked: true, canRestore: false })
-})
+test.each([
+  ["Ant", ["Ant", "Bee", "delete Ant", "save", "Cat"]],
+  ["Bee", ["Ant", "delete Ant", "Bee", "save", "Cat"]],
+])(
+  "damage to what the file holds already costs nothing, and locks nothing: %s in %j",
+  async (broken, edits) => {
+    const { open } = await damaged(edits, broken)
+    const first = await open()
+    expect(await first.classes()).toEqual(["Bee", "Cat"])
+    const { body } = await first.ask("GET", "/api/ontology/metadata/{pid}")
+    expect(body.warnings).toEqual([expect.stringContaining("one old entry of the history is damaged")])
+    expect((await first.ask("GET", recovery)).body.locked).toBe(false)
+    await first.close()
+    const again = await open()
+    expect(await again.classes()).toEqual(["Bee", "Cat"])
+    expect((await again.ask("GET", "/api/ontology/metadata/{pid}")).body.warnings).toEqual([])
+  },
+)

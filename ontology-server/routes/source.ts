@@ -18,6 +18,7 @@ import type { OpenOntology } from "../store/OpenOntology.ts"
 import { replaceFile } from "../store/replaceFile.ts"
 import { refuseWithoutRoom } from "../store/storedBytes.ts"
 import type { User } from "../store/User.ts"
+import { refuseDamaged } from "./askedByAssistant.ts"
 import { done } from "./edits.ts"
 import { withImporters } from "./moveImports.ts"
 import { whenOpen } from "./whenOpen.ts"
@@ -87,7 +88,9 @@ export function sourceRoutes(router: Router, services: Services): void {
       version: body.has("expectedSourceVersion") ? body.number("expectedSourceVersion") : undefined,
       mayLoseMuch: body.flag("confirmLargeReduction", false),
     }
-    return change(await whenOpen(services, params.pid), edited, user, "Edit source", "Code View")
+    const open = await whenOpen(services, params.pid)
+    refuseDamaged(open)
+    return change(open, edited, user, "Edit source", "Code View")
   }
 
   router.on("POST /api/ontology/{pid}/replace", context => {

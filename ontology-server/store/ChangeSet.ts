@@ -108,8 +108,11 @@ export type LogRecord =
       readonly refusal: RefusedRequest
       readonly time: string
     }
-  /** Somebody has looked at what is left of the log, whose lines before this one are damaged in part. */
-  | { readonly type: "checked"; readonly time: string }
+  /**
+   * The lines before this one are damaged in part: somebody has looked at what is left. With `upTo` it is only about those before
+   * that place, which have cost nothing.
+   */
+  | { readonly type: "checked"; readonly time: string; readonly upTo?: number }
   /** The stored file holds everything up to the step with this audit id. */
   | ({
       readonly type: "saved"

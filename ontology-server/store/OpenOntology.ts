@@ -38,7 +38,10 @@ import {
   damageIn,
   firstUnreadable,
   forgetEarlierFile,
+  heldTo,
   keepEarlierFile,
+  type OldDamage,
+  oldDamage,
 } from "./damage.ts"
 import { draftText } from "./draftText.ts"
 import { EntityIndex } from "./EntityIndex.ts"
@@ -157,6 +160,8 @@ export class OpenOntology {
   readonly #touched: (ontologyId: string) => void
   #isClosed = false
   #damage: Damage | undefined
+  /** How many lines of the log are damaged without any harm. */
+  #oldDamage = 0
   #isLogDeleted = false
   /** Why the last save failed that nobody had asked for. */
   #saveFault: string | undefined
@@ -254,8 +259,11 @@ export class OpenOntology {
     const path = logIn(file.folder)
     const { log, entries, damagedAt } = await AppendLog.open<LogRecord, Content>(path)
     const open = new OpenOntology(file, stored, { path, log }, touched)
-    open.#damage = damageIn(entries, damagedAt, file.path)
-    await open.#replay(entries)
+    const old = oldDamage(entries, damagedAt, file.path)
+    if (old) open.#tellOfOldDamage(old)
+    const left = old ? damagedAt.filter(offset => offset > old.upTo) : damagedAt
+    open.#damage = damageIn(entries, left, file.path)
+    await open.#replay(entries, damagedAt)
     if (!open.#damage) await open.#text.removeUnknown()
     await OntologyHeader.prepare(open.ontology)
     return open
@@ -330,9 +338,15 @@ export class OpenOntology {
     return this.#life?.restored.get(request)
   }
 
-  async #replay(entries: readonly LogEntry<LogRecord>[]): Promise<void> {
+  /** Once, and from then on the log says that nobody has to look at it. */
+  #tellOfOldDamage({ count, upTo }: OldDamage): void {
+    this.#oldDamage = count
+    const record = { type: "checked", time: new Date().toISOString(), upTo } as const
+    this.#log.append(record, undefined, () => {}).catch(() => {})
+  }
+
+  async #replay(entries: readonly LogEntry<LogRecord>[], damagedAt: readonly number[]): Promise<void> {
     const steps: LogEntry<HistoryStep>[] = []
-    let savedTo = ""
     /** The last text that was typed since, and how many steps came before it. */
     let typed: (TypedText & { readonly steps: number }) | undefined
     let typedAt = ""
@@ -341,11 +355,10 @@ export class OpenOntology {
     const now = ({ text, changes }: TextVersion) => ({ text, changes: signs.get(changes) ?? changes })
     for (const { head, body } of entries) {
       if (head.type === "saved") {
-        savedTo = head.auditId
         typed = undefined
-        const { from, to } = head
+        const { from, to, auditId } = head
         // Unless others have edited while the file was written.
-        if (to && savedTo === (steps.at(-1)?.head.auditId ?? "")) signs.set(to.changes, this.history.inForce)
+        if (to && auditId === (steps.at(-1)?.head.auditId ?? "")) signs.set(to.changes, this.history.inForce)
         if (from && to) this.#text.remember({ from: now(from), to: now(to), edits: body })
       } else if (head.type === "typed") {
         // Comments of a former text may still stand in no change set.
@@ -377,7 +390,8 @@ export class OpenOntology {
     this.#earlierSteps = steps.slice(-keptSteps)
     for (const { head, body } of steps) this.#places.note(head.time, body)
     // Steps that the file holds already change nothing, so it does no harm to make too many again.
-    const saved = steps.findLastIndex(({ head }) => head.auditId === savedTo) + 1
+    const held = heldTo(entries, damagedAt)
+    const saved = steps.findLastIndex(({ body }) => body.offset <= held) + 1
     for (const { head } of steps.slice(saved)) this.#toggleUnsaved(head.id)
     const again = async (from: number, to?: number) => {
       const bodies = steps.slice(from, to).map(({ body }) => body)
@@ -436,9 +450,12 @@ export class OpenOntology {
     const source = await readFile(earlierFile)
     const stored = { storedBytes: source.length, ...(await readWithComments(source)) }
     const path = this.#logPath
-    const { log, entries } = await AppendLog.open<LogRecord, Content>(path)
+    const { log, entries, damagedAt } = await AppendLog.open<LogRecord, Content>(path)
     const earlier = new OpenOntology(this.file, stored, { path, log }, () => {})
-    await earlier.#replay(entries.filter(({ body }) => body.offset < from))
+    await earlier.#replay(
+      entries.filter(({ body }) => body.offset < from),
+      damagedAt.filter(offset => offset < from),
+    )
     const label = "Restore the version from before the damage"
     const changes = differenceOf(this.ontology, earlier.ontology)
     const operations = [bulkEdit(label, changes)]
@@ -455,6 +472,7 @@ export class OpenOntology {
             "A part of this ontology's change history is damaged. What could be read is here; please look it through.",
           ]
         : []),
+      ...(this.#oldDamage > 0 ? [`Nothing is lost, but ${oldEntries(this.#oldDamage)} damaged.`] : []),
       ...(this.#saveFault === undefined
         ? []
         : [`Your changes are kept, but the file could not be brought up to date: ${this.#saveFault}`]),
@@ -948,6 +966,10 @@ export class OpenOntology {
     if (words) for (const follower of this.#followers) follower(change, words)
     return change
   }
+}
+
+function oldEntries(count: number): string {
+  return count === 1 ? "one old entry of the history is" : `${count} old entries of the history are`
 }
 
 function logIn(folder: string): string {

@@ -13,9 +13,45 @@ export interface Damage {
   readonly earlierFile?: string
 }
 
-/** Up to where somebody has looked at what is left of a damaged log. */
+export interface OldDamage {
+  readonly count: number
+  /** Behind this place nothing is old. */
+  readonly upTo: number
+}
+
+/** Up to where nobody has to look at what is left of a damaged log any more. */
 export function checkedTo(entries: readonly LogEntry<LogRecord>[]): number {
-  return entries.findLast(({ head }) => head.type === "checked")?.body.offset ?? -1
+  return entries.reduce(
+    (place, { head, body }) => (head.type === "checked" ? Math.max(place, head.upTo ?? body.offset) : place),
+    -1,
+  )
+}
+
+/** The place of the last step that the stored file holds; its line may be damaged. */
+export function heldTo(entries: readonly LogEntry<LogRecord>[], damagedAt: readonly number[]): number {
+  const index = entries.findLastIndex(({ head }) => head.type === "saved")
+  const saved = entries[index]
+  if (saved?.head.type !== "saved") return -1
+  const { auditId } = saved.head
+  const before = entries.slice(0, index)
+  const step = before.findLast(
+    ({ head }) => head.type !== "saved" && "auditId" in head && head.auditId === auditId,
+  )
+  if (step) return step.body.offset
+  const earlier = heldTo(before, damagedAt)
+  return damagedAt.find(offset => offset > earlier && offset < saved.body.offset) ?? earlier
+}
+
+/** Damaged lines that nobody has been told of and that have cost nothing, because the file was saved before the damage. */
+export function oldDamage(
+  entries: readonly LogEntry<LogRecord>[],
+  damagedAt: readonly number[],
+  path: string,
+): OldDamage | undefined {
+  if (damagedAt.length === 0) return undefined
+  const [checked, upTo] = [checkedTo(entries), heldTo(entries, damagedAt)]
+  const count = damagedAt.filter(offset => offset > checked && offset <= upTo).length
+  return count > 0 && !existsSync(asideOf(path)) ? { count, upTo } : undefined
 }
 
 /** `damagedAt` are the places of lines that could not be read; `path` is that of the stored file. */
