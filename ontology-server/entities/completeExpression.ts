@@ -18,10 +18,10 @@ function namesBeginningWith(
   typed: string,
   kinds: readonly EntityKind[],
 ): Omit<ExpressionOffer, "start">[] {
-  return open.names.beginningWith(typed, kinds, mostOfAKind).map(iri => {
+  return open.names.beginningWith(typed, kinds, mostOfAKind).map(({ iri, otherLabel }) => {
     const kind = open.names.kindsOf(iri).find(known => kinds.includes(known))
     const type = kind && entityWords[kind]
-    return { text: open.names.write(iri), label: open.names.label(iri), iri, type }
+    return { text: open.names.write(iri), label: open.names.label(iri), iri, type, otherLabel }
   })
 }
 
@@ -34,6 +34,7 @@ export function readEntityName(open: NamedOntology, name: string, kind: EntityKi
     // Without a label the IRI has to do, which holds no blanks.
     const local = plain.replace(/\s+/g, "_")
     const iri = [...plainSpellings(name), local].map(text => open.names.find(text, [kind])).find(Boolean)
+    if (!iri && open.names.labelledOtherwise(plain, [kind]).length > 0) return { offers, isShared: true }
     const other = iri ? undefined : open.names.find(local, entityKinds)
     // A new entity may be called like one of another kind, but it needs an IRI of its own.
     const [otherKind] = other !== undefined && localName(other) === local ? open.names.kindsOf(other) : []

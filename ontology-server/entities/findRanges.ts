@@ -1,3 +1,5 @@
+import { searchPattern } from "../../protocol/searchWords.ts"
+
 /** Places in a text, counted in UTF-16 units: from the first number up to the second, without it. */
 export type Range = readonly [start: number, end: number]
 
@@ -15,9 +17,12 @@ export interface QueryOptions {
 
 /** The regular expression that finds what the user has typed; `inWords` also where it is part of a longer word. */
 export function patternFor(query: string, options: QueryOptions): { pattern: Pattern; inWords: Pattern } {
-  const letters = options.ignoreWhitespace ? [...query.replace(/\s+/g, "")] : [query]
-  const inWords = { source: letters.map(escaped).join("\\s*"), flags: options.caseSensitive ? "gu" : "giu" }
-  return { pattern: options.wholeWords ? asWholeWords(inWords) : inWords, inWords }
+  const { caseSensitive, ignoreWhitespace, wholeWords } = options
+  const { source, flags } = ignoreWhitespace
+    ? searchPattern(query.replace(/\s+/g, ""), caseSensitive, "\\s*")
+    : searchPattern(query, caseSensitive)
+  const inWords = { source, flags }
+  return { pattern: wholeWords ? asWholeWords(inWords) : inWords, inWords }
 }
 
 export function asWholeWords({ source, flags }: Pattern): Pattern {
@@ -38,7 +43,3 @@ export function findRanges({ source, flags }: Pattern, texts: readonly string[])
 }
 
 const nowhere: readonly Range[] = []
-
-function escaped(text: string): string {
-  return text.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&")
-}

@@ -53,38 +53,25 @@ export interface ShownTree {
   node(iri: Iri): ClassNode
 }
 
-interface Candidate {
-  readonly index: EntityIndex
-  readonly name: number
-}
-
-function iriOf({ index, name }: Candidate): Iri {
-  return index.iriOf(name)
-}
-
-/**
- * Shows all entities of a kind in the order of their labels, with the label in lower case. There can be very many, so
- * only those that are met become records.
- */
-type Candidates = (look: (index: EntityIndex, name: number, key: string) => void) => void
+/** How an entity is met: the best hits come first. */
+const ranks = { wholeLabel: 0, startOfLabel: 1, inLabel: 2, inIri: 3, inAnnotation: 4 } as const
+type Rank = (typeof ranks)[keyof typeof ranks]
 
 const ANNOTATION = kindOf("AnnotationAssertion")
+/** So many names are looked at in no time. */
+const pieceSize = 5_000
 
 export async function searchEntities(
   open: OpenOntology,
   query: TextQuery,
   options: SearchOptions,
 ): Promise<Omit<SearchResult, "warming">> {
-  const imports = options.scope === "closure" ? open.imports : []
-  const indexes = [open.entities, ...imports.map(({ ontology }) => EntityIndex.of(ontology))]
-  const search = new EntitySearch(open, indexes, query, options)
+  const search = new EntitySearch(open, query, options)
   const groups: Partial<Record<SearchType, SearchHit[]>> = {}
   let truncated = false
   for (const type of options.types) {
     const kind = searchTypes[type]
-    const found =
-      (await search.findExactly(kind)) ?? (await search.find(candidatesOf(indexes, kind, options)))
-    await search.giveWay()
+    const found = (await search.findExactly(kind)) ?? (await search.find(kind))
     if (found.length > options.limit) truncated = true
     groups[type] = found.slice(0, options.limit)
   }
@@ -100,52 +87,12 @@ export async function searchEntities(
   }
 }
 
-function candidatesOf(indexes: readonly EntityIndex[], kind: EntityKind, options: SearchOptions): Candidates {
-  const deprecated = new Set(options.hideDeprecated ? indexes.flatMap(deprecatedIn) : [])
-  const isHidden = (iri: Iri) => deprecated.has(iri) || (options.hideBuiltins && isStandardIri(iri))
-  const mayHide = options.hideBuiltins || deprecated.size > 0
-  const eachOf = (index: EntityIndex): Candidates => {
-    const names = index.entities(kind)
-    const keys = index.entityKeys(kind)
-    return look => {
-      for (let place = 0; place < names.length; place++)
-        if (!mayHide || !isHidden(index.iriOf(names[place]!))) look(index, names[place]!, keys[place]!)
-    }
-  }
-  if (indexes.length === 1) return eachOf(indexes[0]!)
-  const byIri = new Map<Iri, Candidate & { readonly key: string; readonly place: string }>()
-  for (const each of indexes.map(eachOf))
-    each((index, name, key) => {
-      const iri = index.iriOf(name)
-      if (!byIri.has(iri)) byIri.set(iri, { index, name, key, place: sortKeyOf(key) })
-    })
-  const inOrder = [...byIri.values()].sort((one, other) =>
-    one.place < other.place ? -1 : one.place > other.place ? 1 : 0,
-  )
-  return look => {
-    for (const { index, name, key } of inOrder) look(index, name, key)
-  }
-}
-
-function allOf(
-  candidates: Candidates,
-  isWanted: (index: EntityIndex, name: number) => boolean = () => true,
-): Candidate[] {
-  const all: Candidate[] = []
-  candidates((index, name) => isWanted(index, name) && all.push({ index, name }))
-  return all
-}
-
-function deprecatedIn({ ontology }: EntityIndex): Iri[] {
-  return ontology
-    .find("AnnotationAssertion", "property", owl("deprecated"))
-    .filter(({ value }) => typeof value !== "string" && (value.value === "true" || value.value === "1"))
-    .map(({ subject }) => subject)
-}
-
 class EntitySearch {
   readonly #open: OpenOntology
+  /** Whose entities, IRIs and annotations are searched. */
   readonly #indexes: readonly EntityIndex[]
+  /** Also those that only give labels to entities of the others. */
+  readonly #labelling: readonly EntityIndex[]
   readonly #query: TextQuery
   readonly #options: SearchOptions
   readonly #pause = timeSlices()
@@ -153,122 +100,129 @@ class EntitySearch {
   readonly #texts = new Map<EntityIndex, Uint8Array>()
   readonly #annotated = new Map<EntityIndex, ReadonlySet<number>>()
 
-  constructor(open: OpenOntology, indexes: readonly EntityIndex[], query: TextQuery, options: SearchOptions) {
+  constructor(open: OpenOntology, query: TextQuery, options: SearchOptions) {
     this.#open = open
-    this.#indexes = indexes
+    this.#labelling = [open.entities, ...open.imports.map(({ ontology }) => EntityIndex.of(ontology))]
+    this.#indexes = options.scope === "closure" ? this.#labelling : [open.entities]
     this.#query = query
     this.#options = options
   }
 
-  /** Each look at all texts or names of a large ontology takes a while: others come in between. */
-  async giveWay(): Promise<void> {
-    if (this.#pause.isDue) await this.#pause.take()
-  }
-
-  /**
-   * First those whose label is met, then those whose IRI and then those of which an annotation is met. One hit more than
-   * the limit tells that there are others.
-   */
-  async find(candidates: Candidates): Promise<SearchHit[]> {
-    const { limit, inIris, inAnnotations } = this.#options
-    const wanted = limit + 1
-    await this.giveWay()
-    const found = await this.#withLabel(candidates, wanted)
-    await this.giveWay()
-    const notYetFound = () => {
-      const known = new Set(found.map(iriOf))
-      return (candidate: Candidate) => !known.has(iriOf(candidate))
-    }
-    if (inIris && found.length < wanted) found.push(...(await this.#withIri(candidates, notYetFound())))
-    if (inAnnotations && found.length < wanted)
-      found.push(...(await this.#withAnnotation(candidates, notYetFound(), wanted)))
-    return Promise.all(found.slice(0, wanted).map(candidate => this.#hit(candidate)))
+  /** One hit more than the limit tells that there are others. */
+  async find(kind: EntityKind): Promise<SearchHit[]> {
+    const found = new FoundEntities(this.#options.limit + 1, iri => this.#isWanted(iri, kind))
+    for (const index of this.#labelling) await this.#lookAtLabels(index, kind, found)
+    for (const index of this.#indexes)
+      if (this.#options.inIris && !found.isFull) await this.#lookAtIris(index, kind, found)
+    for (const index of this.#indexes)
+      if (this.#options.inAnnotations && !found.isFull) await this.#lookAtAnnotations(index, kind, found)
+    return Promise.all(found.inOrder(iri => this.#open.names.label(iri)).map(iri => this.#hit(iri)))
   }
 
   async findExactly(kind: EntityKind): Promise<SearchHit[] | undefined> {
     const { exactly } = this.#options
-    if (exactly === undefined) return
-    for (const index of this.#indexes) {
-      const name = index.find(exactly)
-      if (name !== undefined && index.entities(kind).includes(name)) return [await this.#hit({ index, name })]
-    }
+    if (exactly !== undefined && this.#isListed(exactly, kind)) return [await this.#hit(exactly)]
   }
 
-  /** Those whose label is met as a whole, then from its beginning, then inside; of each as many as are wanted. */
-  async #withLabel(candidates: Candidates, wanted: number): Promise<Candidate[]> {
-    const byRank: [Candidate[], Candidate[], Candidate[]] = [[], [], []]
-    const put = (index: EntityIndex, name: number, start: number, isWhole: boolean) => {
-      const group = byRank[start > 0 ? 2 : isWhole ? 0 : 1]
-      if (group.length < wanted) group.push({ index, name })
-    }
-    const { lowerCase } = this.#query
-    if (lowerCase !== undefined)
-      candidates((index, name, key) => {
-        const start = key.indexOf(lowerCase)
-        if (start >= 0) put(index, name, start, key.length === lowerCase.length)
+  #isListed(iri: Iri, kind: EntityKind): boolean {
+    return this.#indexes.some(index => {
+      const name = index.find(iri)
+      return name !== undefined && index.isListed(name, kind)
+    })
+  }
+
+  #isWanted(iri: Iri, kind: EntityKind): boolean {
+    const { hideBuiltins, hideDeprecated } = this.#options
+    return (
+      this.#isListed(iri, kind) &&
+      !(hideBuiltins && isStandardIri(iri)) &&
+      !(hideDeprecated && this.#indexes.some(index => isDeprecated(index, iri)))
+    )
+  }
+
+  async #lookAtLabels(index: EntityIndex, kind: EntityKind, found: FoundEntities): Promise<void> {
+    const list = index.copyList(kind)
+    const { key: wanted } = this.#query
+    if (wanted === undefined) {
+      const look = found.from(index)
+      await this.#inPieces(list.names, async names => {
+        const labels = names.map(name => index.labelOf(name))
+        for (const [place, [first]] of (await this.#query.find(labels)).entries())
+          if (first) look(names[place]!, labelRank(first[0], first[1] === labels[place]!.length))
       })
-    else {
-      const all = allOf(candidates)
-      const labels = all.map(({ index, name }) => index.labelOf(name))
-      for (const [place, [first]] of (await this.#query.find(labels)).entries())
-        if (first) put(all[place]!.index, all[place]!.name, first[0], first[1] === labels[place]!.length)
+      return
     }
-    return byRank.flat()
+    for (const { names, keys } of [list, index.copyOtherLabels()]) {
+      const look = found.from(index)
+      await this.#inPieces(keys, (piece, before) => {
+        for (let place = 0; place < piece.length; place++) {
+          const start = piece[place]!.indexOf(wanted)
+          const name = names[before + place]!
+          // The other labels are those of all kinds.
+          if (start >= 0 && index.isListed(name, kind))
+            look(name, labelRank(start, piece[place]!.length === wanted.length))
+        }
+      })
+    }
   }
 
-  async #withIri(candidates: Candidates, isWanted: (candidate: Candidate) => boolean): Promise<Candidate[]> {
-    const likely = allOf(candidates, await this.#byName())
-    const iris = likely.map(iriOf)
-    const ranges = await this.#query.find(iris)
-    return likely.filter(
-      (candidate, place) => this.#inIri(iris[place]!, ranges[place]!).length > 0 && isWanted(candidate),
-    )
+  async #lookAtIris(index: EntityIndex, kind: EntityKind, found: FoundEntities): Promise<void> {
+    const look = found.from(index)
+    const { key: wanted } = this.#query
+    if (wanted !== undefined && !this.#options.inNamespaces) {
+      // Local names are far less to read than all texts.
+      const { names, keys } = index.copyLocalNames()
+      await this.#inPieces(keys, (piece, before) => {
+        for (let place = 0; place < piece.length; place++)
+          if (piece[place]!.includes(wanted) && index.isListed(names[before + place]!, kind))
+            look(names[before + place]!, ranks.inIri)
+      })
+      return
+    }
+    await this.#searchTexts(index)
+    await this.#inPieces(index.entities(kind).slice(), async piece => {
+      const likely = piece.filter(name => this.#isMet(index, name))
+      if (found.isFull || likely.length === 0) return
+      const iris = likely.map(name => index.iriOf(name))
+      for (const [place, ranges] of (await this.#query.find(iris)).entries())
+        if (this.#inIri(iris[place]!, ranges).length > 0) look(likely[place]!, ranks.inIri)
+    })
   }
 
-  /** Tells of which names the query may be part. */
-  async #byName(): Promise<(index: EntityIndex, name: number) => boolean> {
-    const { lowerCase } = this.#query
-    if (lowerCase === undefined || this.#options.inNamespaces) {
-      await this.#searchTexts()
-      return (index, name) => this.#isMet(index, name)
-    }
-    // Local names are far less to read than all texts.
-    const met = new Map(
-      this.#indexes.map(index => {
-        const { names, keys } = index.sortLocalNames()
-        return [index, new Set(names.filter((_, place) => keys[place]!.includes(lowerCase)))]
-      }),
-    )
-    return (index, name) => met.get(index)!.has(name)
+  async #lookAtAnnotations(index: EntityIndex, kind: EntityKind, found: FoundEntities): Promise<void> {
+    const look = found.from(index)
+    await this.#searchTexts(index)
+    const annotated = await this.#likelyAnnotated(index)
+    await this.#inPieces(index.entities(kind).slice(), async piece => {
+      for (const name of piece) {
+        if (found.isFull || !annotated.has(name)) continue
+        const likely = annotationsOf(index, name, value => this.#isMet(index, value))
+        const ranges = await this.#query.find(likely.map(({ text }) => text))
+        if (ranges.some(places => places.length > 0)) look(name, ranks.inAnnotation)
+      }
+    })
   }
 
-  async #withAnnotation(
-    candidates: Candidates,
-    isWanted: (candidate: Candidate) => boolean,
-    wanted: number,
-  ): Promise<Candidate[]> {
-    await this.#searchTexts()
-    const found: Candidate[] = []
-    for (const candidate of allOf(candidates, (index, name) => this.#likelyAnnotated(index).has(name))) {
-      const { index } = candidate
-      if (!isWanted(candidate)) continue
-      const likely = annotationsOf(candidate, value => this.#isMet(index, value))
-      if (likely.length === 0) continue
-      const ranges = await this.#query.find(likely.map(({ value }) => value))
-      if (ranges.some(places => places.length > 0)) found.push(candidate)
-      if (found.length === wanted) break
+  /** Large ontologies have long lists: others come in between. */
+  async #inPieces<Item>(
+    items: readonly Item[],
+    look: (piece: readonly Item[], before: number) => void | Promise<void>,
+  ): Promise<void> {
+    for (let start = 0; start < items.length; start += pieceSize) {
+      await look(items.slice(start, start + pieceSize), start)
+      if (this.#pause.isDue) await this.#pause.take()
     }
-    return found
   }
 
   /** The subjects of all annotations that may be met. */
-  #likelyAnnotated(index: EntityIndex): ReadonlySet<number> {
+  async #likelyAnnotated(index: EntityIndex): Promise<ReadonlySet<number>> {
     const known = this.#annotated.get(index)
     if (known) return known
     const { nodes } = index.ontology.table
     const texts = this.#texts.get(index)!
     const subjects = new Set<number>()
     for (let node = 0; node < nodes.length; node++) {
+      if (node % pieceSize === 0 && this.#pause.isDue) await this.#pause.take()
       const kind = nodes.kind(node)
       if (kind !== nodeKinds.LITERAL && kind !== nodeKinds.TYPED_LITERAL) continue
       if (texts[~nodes.operand(node, 0)] === 0) continue
@@ -280,13 +234,9 @@ class EntitySearch {
     return subjects
   }
 
-  async #searchTexts(): Promise<void> {
-    for (const index of this.#indexes)
-      if (!this.#texts.has(index)) {
-        await this.giveWay()
-        this.#texts.set(index, await this.#query.textsWith(index.ontology.table.texts))
-        await this.giveWay()
-      }
+  async #searchTexts(index: EntityIndex): Promise<void> {
+    if (!this.#texts.has(index))
+      this.#texts.set(index, await this.#query.textsWith(index.ontology.table.texts))
   }
 
   /** Whether the text of a name or literal may hold the query. */
@@ -296,25 +246,33 @@ class EntitySearch {
     return this.#texts.get(index)?.[text] !== 0
   }
 
-  async #hit(candidate: Candidate): Promise<SearchHit> {
-    const { index, name } = candidate
+  async #hit(id: Iri): Promise<SearchHit> {
     const { inAnnotations, inIris } = this.#options
-    const id = index.iriOf(name)
-    const label = index.labelOf(name)
-    const annotations = inAnnotations ? annotationsOf(candidate, value => this.#isMet(index, value)) : []
+    const label = this.#open.names.label(id)
+    const annotations = new Map<string, Annotation>()
+    for (const index of this.#labelling) {
+      const name = index.find(id)
+      const isSearched = inAnnotations && this.#indexes.includes(index)
+      if (name === undefined) continue
+      // Another label may be the reason why it was found.
+      for (const said of annotationsOf(index, name, value => this.#isMet(index, value)))
+        if (said.property === rdfs("label") ? said.text !== label : isSearched)
+          annotations.set(`${said.property} ${said.text}`, said)
+    }
+    const said = [...annotations.values()]
     const [labelRanges = [], ownIriRanges = [], ...annotationRanges] = await this.#query.find([
       label,
       id,
-      ...annotations.map(({ value }) => value),
+      ...said.map(({ text }) => text),
     ])
     const matches: SearchMatch[] = [
       { kind: "label", value: label, ranges: labelRanges },
       { kind: "iri", value: id, ranges: inIris ? this.#inIri(id, ownIriRanges) : [] },
-      ...annotations.map(({ property, value }, place) => ({
+      ...said.map(({ property, text }, place) => ({
         kind: "annotation" as const,
         property,
         propertyLabel: this.#open.names.label(property),
-        value,
+        value: text,
         ranges: annotationRanges[place]!,
       })),
     ]
@@ -327,19 +285,79 @@ class EntitySearch {
   }
 }
 
-/** Texts said about an entity, without the label that is shown; only those that `isWanted` by their numbers. */
+/** The best of what is met, of each rank as many as are wanted. */
+class FoundEntities {
+  readonly #wanted: number
+  readonly #isWanted: (iri: Iri) => boolean
+  readonly #ranks = new Map<Iri, Rank>()
+
+  constructor(wanted: number, isWanted: (iri: Iri) => boolean) {
+    this.#wanted = wanted
+    this.#isWanted = isWanted
+  }
+
+  get isFull(): boolean {
+    return this.#ranks.size >= this.#wanted
+  }
+
+  /** Takes what is met in one list, in its order. */
+  from(index: EntityIndex): (name: number, rank: Rank) => void {
+    const counts = new Map<Rank, number>()
+    return (name, rank) => {
+      const count = counts.get(rank) ?? 0
+      // Nearly everything can be met: only those that count are looked at.
+      if (count >= this.#wanted) return
+      const iri = index.iriOf(name)
+      const known = this.#ranks.get(iri)
+      if (known === undefined && !this.#isWanted(iri)) return
+      if (known === undefined || known > rank) this.#ranks.set(iri, rank)
+      counts.set(rank, count + 1)
+    }
+  }
+
+  inOrder(labelOf: (iri: Iri) => string): Iri[] {
+    const entries = [...this.#ranks].map(([iri, rank]) => ({ iri, rank, key: sortKeyOf(labelOf(iri)) }))
+    const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
+    return entries
+      .sort(
+        (one, other) => one.rank - other.rank || compare(one.key, other.key) || compare(one.iri, other.iri),
+      )
+      .slice(0, this.#wanted)
+      .map(({ iri }) => iri)
+  }
+}
+
+function labelRank(start: number, isWhole: boolean): Rank {
+  return start > 0 ? ranks.inLabel : isWhole ? ranks.wholeLabel : ranks.startOfLabel
+}
+
+function isDeprecated({ ontology }: EntityIndex, iri: Iri): boolean {
+  return ontology
+    .find("AnnotationAssertion", "subject", iri)
+    .some(
+      ({ property, value }) =>
+        property === owl("deprecated") &&
+        typeof value !== "string" &&
+        (value.value === "true" || value.value === "1"),
+    )
+}
+
+interface Annotation {
+  readonly property: Iri
+  readonly text: string
+}
+
+/** Texts said about an entity; only those that are wanted by the numbers of their literals. */
 function annotationsOf(
-  { index, name }: Candidate,
+  index: EntityIndex,
+  name: number,
   isWanted: (value: number) => boolean,
-): { property: Iri; value: string }[] {
-  const { ontology } = index
-  const { nodes } = ontology.table
-  return ontology.having(name, ANNOTATION, 1).flatMap(axiom => {
-    const value = nodes.operand(axiom, 2)
-    if (nodes.kind(value) === nodeKinds.NAME || !isWanted(value)) return []
-    const property = index.iriOf(nodes.operand(axiom, 0))
-    const text = ontology.table.textAt(value)
-    return property === rdfs("label") && text === index.labelOf(name) ? [] : [{ property, value: text }]
+): readonly Annotation[] {
+  const { table } = index.ontology
+  return index.ontology.having(name, ANNOTATION, 1).flatMap(axiom => {
+    const value = table.nodes.operand(axiom, 2)
+    if (table.nodes.kind(value) === nodeKinds.NAME || !isWanted(value)) return []
+    return [{ property: index.iriOf(table.nodes.operand(axiom, 0)), text: table.textAt(value) }]
   })
 }
 
@@ -358,7 +376,9 @@ function depthsAbove(tree: ShownTree, classes: ReadonlySet<Iri>): ReadonlyMap<Ir
   const seen = new Set(classes)
   for (const iri of seen)
     for (const parent of tree.superclasses(iri)) {
-      children.set(parent, [...(children.get(parent) ?? []), iri])
+      const known = children.get(parent)
+      if (known) known.push(iri)
+      else children.set(parent, [iri])
       seen.add(parent)
     }
   const depths = new Map([...seen].filter(iri => tree.isTopLevel(iri)).map(iri => [iri, 1]))

@@ -1,40 +1,56 @@
 import { once } from "node:events"
-import { setTimeout as wait } from "node:timers/promises"
+import type { TextTable } from "../owl/TextTable.ts"
 import { Refusal } from "../Refusal.ts"
 import { startThread } from "../startThread.ts"
+import type { TableTexts } from "./expressionThread.ts"
 import type { Pattern } from "./findRanges.ts"
 import type { TextQuery } from "./TextQuery.ts"
 
-const longestSearch = 2_000
+/** So few texts take no time, unless the expression is one that hardly ever ends. */
+const textsAtOnce = 20_000
+const longestPiece = 2_000
+/** Enough for the largest ontologies. */
+const longestSearch = 60_000
 
 /**
  * Lets `search` look for a regular expression that somebody has written. It runs in a thread of its own and is stopped
- * when it takes too long, so that one search cannot hold up the server.
+ * when it takes too long, or when nobody waits for it any more, so that one search cannot hold up the server.
  */
 export async function withExpressionQuery<Result>(
   pattern: Pattern,
+  givenUp: AbortSignal,
   search: (query: TextQuery) => Promise<Result>,
 ): Promise<Result> {
   const thread = startThread(new URL("./expressionThread.ts", import.meta.url), { workerData: pattern })
-  const ended = new AbortController()
-  try {
-    await once(thread, "message")
-    let last: Promise<unknown> = Promise.resolve()
-    const ask = (message: unknown) => {
-      const answer = last.then(async () => {
-        thread.postMessage(message)
-        return (await once(thread, "message", { signal: ended.signal }))[0]
-      })
-      last = answer.catch(() => {})
-      return answer
+  const tooLongInAll = AbortSignal.timeout(longestSearch)
+  const answer = async (wanted: readonly string[] | TableTexts) => {
+    const tooLong = AbortSignal.any([tooLongInAll, AbortSignal.timeout(longestPiece)])
+    thread.postMessage(wanted)
+    try {
+      return (await once(thread, "message", { signal: AbortSignal.any([tooLong, givenUp]) }))[0]
+    } catch (error) {
+      if (tooLong.aborted) throw new Refusal("invalid", "This expression takes too long.")
+      throw error
     }
-    const query: TextQuery = { find: ask, textsWith: table => ask(table.pack()) }
-    const tooLong = wait(longestSearch, undefined, { signal: ended.signal }).then(() => {
-      throw new Refusal("invalid", "This expression takes too long.")
-    })
-    return await Promise.race([search(query), tooLong])
+  }
+  let last: Promise<unknown> = Promise.resolve()
+  const ask = (wanted: readonly string[] | TableTexts) => {
+    const asked = last.then(() => answer(wanted))
+    last = asked
+    return asked
+  }
+  const textsWith = async (table: TextTable) => {
+    const found = new Uint8Array(table.length)
+    for (let start = 0; start < found.length; start += textsAtOnce) {
+      const end = Math.min(start + textsAtOnce, found.length)
+      found.set(await ask({ table: table.pack(), start, end }), start)
+    }
+    return found
+  }
+  try {
+    await once(thread, "message", { signal: givenUp })
+    return await search({ find: ask, textsWith })
   } finally {
-    ended.abort()
     await thread.terminate()
   }
 }

@@ -1,3 +1,4 @@
+import type { Steps } from "../timeSlices.ts"
 import { bucketsFor, IntList, sharedInts, unshared } from "./IntList.ts"
 
 export interface PackedTexts {
@@ -13,6 +14,10 @@ const HASH = 1
 const NOTES = 2
 const RECORD = 4
 
+/** In bytes; no string can be as long as all texts together. */
+const blockSize = 16 * 1024 * 1024
+const textsInNoTime = 1_000
+
 /**
  * Every distinct text once, known by its number. They lie one behind the other in shared memory, a byte for each letter,
  * or in UTF-8 when they need more.
@@ -23,9 +28,6 @@ export class TextTable {
   readonly #records: IntList
   /** Open addressing: number of the text + 1, 0 = free. */
   #buckets: Int32Array
-  /** How many texts were there at the start, and these as one long string, for searches. */
-  readonly #stringCount: number
-  #string: string | undefined
   /** For texts on their way into bytes. */
   #scratch = Buffer.alloc(1000)
   #scratchView = viewOn(this.#scratch)
@@ -45,7 +47,6 @@ export class TextTable {
     this.#view = viewOn(this.#bytes)
     this.#records = new IntList(packed?.records ?? expected * 2 * RECORD, (packed?.length ?? 0) * RECORD)
     this.#buckets = packed?.buckets ?? bucketsFor(expected)
-    this.#stringCount = this.length
   }
 
   get length(): number {
@@ -60,26 +61,33 @@ export class TextTable {
 
   /**
    * By number of a text: 1 when the pattern finds something in it. The pattern must be global and must not ask what
-   * stands around a find, because most texts are searched in one go.
+   * stands around a find, because many texts are searched in one go.
    */
-  textsWith(pattern: RegExp): Uint8Array {
+  *textsWith(pattern: RegExp): Steps<Uint8Array> {
     const found = new Uint8Array(this.length)
-    this.#string ??= this.#bytes.toString("latin1", 0, this.#endOf(this.#stringCount - 1))
-    const string = this.#string
-    let text = 0
-    pattern.lastIndex = 0
-    for (let match = pattern.exec(string); match; match = pattern.exec(string)) {
-      while (this.#endOf(text) <= match.index) text++
-      const isInside = match.index + match[0].length <= this.#endOf(text)
-      if (isInside) found[text] = 1
-      pattern.lastIndex = isInside ? this.#endOf(text) : match.index + 1
-    }
-    const isInString = (index: number) =>
-      index < this.#stringCount && this.#records.items[index * RECORD]! >= 0
-    for (let index = 0; index < found.length; index++) {
-      if (isInString(index)) continue
+    for (let first = 0, next = 0; first < found.length; first = next) {
+      const start = this.#endOf(first - 1)
+      while (next < found.length && (next === first || this.#endOf(next) - start <= blockSize)) next++
+      const block = this.#bytes.toString("latin1", start, this.#endOf(next - 1))
+      let text = first
+      let matches = 0
       pattern.lastIndex = 0
-      found[index] = pattern.test(this.at(index)) ? 1 : 0
+      for (let match = pattern.exec(block); match; match = pattern.exec(block)) {
+        const end = start + match.index + match[0].length
+        while (this.#endOf(text) <= start + match.index) text++
+        const isInside = end <= this.#endOf(text)
+        if (isInside) found[text] = 1
+        pattern.lastIndex = isInside ? this.#endOf(text) - start : match.index + 1
+        if (++matches % textsInNoTime === 0) yield
+      }
+      yield
+      for (let index = first; index < next; index++) {
+        // What stands there in UTF-8 looks otherwise.
+        if (this.#records.items[index * RECORD]! >= 0) continue
+        pattern.lastIndex = 0
+        found[index] = pattern.test(this.at(index)) ? 1 : 0
+        if (index % textsInNoTime === 0) yield
+      }
     }
     return found
   }

@@ -121,6 +121,8 @@ Prefix(:=<http://x.org/p#>) Prefix(o:=<http://other.org/>) Prefix(rdfs:=<http://
 Ontology(<http://x.org/p>
 Declaration(Class(:B_1)) AnnotationAssertion(rdfs:label :B_1 "Red wine")
 Declaration(Class(:B_2)) AnnotationAssertion(rdfs:label :B_2 "Red and green salad")
+AnnotationAssertion(rdfs:label :B_1 "Rotwein"@de)
+AnnotationAssertion(rdfs:label :B_1 "Gericht"@de) AnnotationAssertion(rdfs:label :B_2 "Gericht"@de)
 Declaration(Class(:Sauce)) Declaration(Class(o:Sauce)) Declaration(Class(:红酒)) Declaration(Class(:Red))
 Declaration(ObjectProperty(:hasPart)) Declaration(DataProperty(:hasPrice)) Declaration(NamedIndividual(:Mia))
 )`
@@ -142,6 +144,7 @@ test.each([
   ["Red and saUc", ["o:Sauce", ":Sauce"]],
   ["Red or 红", ["红酒"]],
   ["Red or b_1", ["'Red wine'"]],
+  ["Red or rotW", ["'Red wine'"]],
   ["Red or o:s", ["o:Sauce"]],
   ["Red or http://other.org/S", ["o:Sauce"]],
   ["{M", ["Mia"]],
@@ -157,6 +160,7 @@ test.each([
   ["'Red and 红酒'", "Class"],
   ["Red and green salad", "Class"],
   ["hasPart only Red", "ObjectAllValuesFrom"],
+  ["Red or Rotwein", "ObjectUnionOf"],
 ])("%s is read as %s although other names begin like it", async (expression, type) => {
   const { ask } = await serverWith(
     dishes.replace(
@@ -173,6 +177,8 @@ test.each([
   ["sau", ["o:Sauce", ":Sauce"], {}],
   ["Sauce", ["o:Sauce", ":Sauce"], { isShared: true }],
   ["red wine", ["'Red wine'"], { iri: x("B_1") }],
+  ["rotwein", ["'Red wine'"], { iri: x("B_1") }],
+  ["Gericht", ["'Red wine'", "'Red and green salad'"], { isShared: true }],
   ["B 2", [], { iri: x("B_2") }],
   ["Mia", [], { otherType: "individual" }],
   ["Nobody", [], {}],

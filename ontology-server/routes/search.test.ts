@@ -9,6 +9,8 @@ Ontology(<http://x.org/pizza>
 SubClassOf(:Pizza :Food) SubClassOf(:P1 :Pizza) SubClassOf(:P2 :P1) SubClassOf(:HamPizza :P2) SubClassOf(:HamPizza :Food)
 AnnotationAssertion(rdfs:label :P1 "Pizza Napoli") AnnotationAssertion(rdfs:label :P2 "Hot  pizza")
 AnnotationAssertion(rdfs:label :HamPizza "With ham")
+Declaration(Class(:C7)) AnnotationAssertion(rdfs:label :C7 "Cafe\u0301 in İstanbul"@en)
+AnnotationAssertion(rdfs:label :C7 "Kaffeehaus"@de) AnnotationAssertion(rdfs:label :C7 "Caffè"@it)
 AnnotationAssertion(rdfs:comment :Food "Like stone-baked PIZZA.") AnnotationAssertion(owl:deprecated :P2 "true"^^xsd:boolean)
 ClassAssertion(:Pizza :myPizza) Declaration(ObjectProperty(:eats))
 AnnotationAssertion(rdfs:comment :eats "${"a".repeat(40)}b")
@@ -30,6 +32,9 @@ test.each([
   ["one by its IRI", { q: x("P"), limit: "1" }, ["Hot  pizza"]],
   ["signs are no expression", { q: "p.zza" }, []],
   ["a hyphen", { q: "stone-baked", annotations: "true" }, ["Food"]],
+  ["an accent as a sign of its own", { q: "CAFÉ" }, ["Cafe\u0301 in İstanbul"]],
+  ["a letter with and without a dot", { q: "istanbul", wholeWords: "true" }, ["Cafe\u0301 in İstanbul"]],
+  ["a label in another language", { q: "kaffee" }, ["Cafe\u0301 in İstanbul"]],
   ["an expression", { q: "^p.z+a$", regex: "true" }, ["Pizza"]],
 ])("search: %s", async (_, options, labels) => {
   const { read } = await serverWith(menu)

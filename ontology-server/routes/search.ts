@@ -20,7 +20,7 @@ import { orWarming, whenOpen } from "./whenOpen.ts"
 const mostHits = 5_000
 
 export function searchRoutes(router: Router, services: Services): void {
-  router.on("GET /api/ontology/search/{pid}", ({ params, query }) =>
+  router.on("GET /api/ontology/search/{pid}", ({ params, query, response }) =>
     orWarming(
       whenOpen(services, params.pid).then(async open => {
         const flag = (name: Extract<keyof SearchQuery, string>) => query.flag(name, false)
@@ -49,13 +49,15 @@ export function searchRoutes(router: Router, services: Services): void {
           tree: query.has("reasonerType") ? inferredTree(open, reasonerIn(query)) : undefined,
         }
         const search = (query: TextQuery) => searchEntities(open, query, options)
+        const gone = new AbortController()
+        response.once("close", () => gone.abort())
         const words = {
           caseSensitive: flag("caseSensitive"),
           wholeWords: flag("wholeWords"),
           ignoreWhitespace: flag("ignoreWhitespace"),
         }
         const result = flag("regex")
-          ? await withExpressionQuery(expressionIn(text, words), search)
+          ? await withExpressionQuery(expressionIn(text, words), gone.signal, search)
           : await search(new PlainQuery(text, words))
         return { success: true as const, warming: false as const, ...result }
       }),

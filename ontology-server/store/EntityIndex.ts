@@ -1,3 +1,4 @@
+import { searchKey } from "../../protocol/searchWords.ts"
 import { sortKeyOf } from "../../protocol/sortKeyOf.ts"
 import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
 import type { AxiomChanges, EntityKind, Iri } from "../owl/axioms.ts"
@@ -24,8 +25,10 @@ const indexes = new WeakMap<Ontology, EntityIndex>()
 export class EntityIndex {
   readonly ontology: Ontology
   #labels = new Map<number, string>()
+  /** Those in other languages, and whatever else is stated beside the label that is shown. */
+  #otherLabels: KeyedNames = { names: [], keys: [] }
   #sorted = new Map<EntityKind, ListedNames>()
-  #topLevel: SortedNames = { names: [], keys: [] }
+  #topLevel: KeyedNames = { names: [], keys: [] }
   #topLevelMark = 0
   /** Classes that are stated to be equivalent to something. */
   #withEquivalents = new Set<number>()
@@ -33,7 +36,7 @@ export class EntityIndex {
   #superclasses = new Map<number, readonly number[]>()
   /** Names of the standard vocabulary. */
   #standard = new Set<number>()
-  #localNames: SortedNames | undefined
+  #localNames: KeyedNames | undefined
   /** What stands before the local names. */
   #namespaces = new Set<string>()
 
@@ -60,6 +63,7 @@ export class EntityIndex {
     const old = EntityIndex.of(from)
     const index = new EntityIndex(to)
     index.#labels = new Map(old.#labels)
+    index.#otherLabels = copyOf(old.#otherLabels)
     for (const [kind, sorted] of old.#sorted)
       index.#sorted.set(kind, { ...copyOf(sorted), texts: sorted.texts.slice() })
     index.#topLevel = copyOf(old.#topLevel)
@@ -78,6 +82,7 @@ export class EntityIndex {
   /** Goes with `Ontology.exchange`. */
   exchange(other: EntityIndex): void {
     ;[this.#labels, other.#labels] = [other.#labels, this.#labels]
+    ;[this.#otherLabels, other.#otherLabels] = [other.#otherLabels, this.#otherLabels]
     ;[this.#sorted, other.#sorted] = [other.#sorted, this.#sorted]
     ;[this.#topLevel, other.#topLevel] = [other.#topLevel, this.#topLevel]
     ;[this.#withEquivalents, other.#withEquivalents] = [other.#withEquivalents, this.#withEquivalents]
@@ -95,6 +100,7 @@ export class EntityIndex {
     this.#superclasses.clear()
     this.#withEquivalents.clear()
     const ranks = new Uint8Array(table.nodes.length)
+    const withSeveral = new Set<number>()
     const label = table.findName(rdfs("label"))
     // Latest first, because of several equal labels the first counts.
     for (let node = label < 0 ? -1 : table.nodes.length - 1; node >= 0; node--) {
@@ -103,7 +109,9 @@ export class EntityIndex {
       const name = table.nodes.operand(node, 1)
       const value = table.nodes.operand(node, 2)
       const rank = 3 - this.#labelRank(value)
-      if (rank === 0 || rank < ranks[name]! || !ontology.states(node)) continue
+      if (rank === 0 || !ontology.states(node)) continue
+      if (ranks[name] !== 0) withSeveral.add(name)
+      if (rank < ranks[name]!) continue
       ranks[name] = rank
       this.#labels.set(name, table.textAt(value))
     }
@@ -114,13 +122,20 @@ export class EntityIndex {
     for (const name of moved) {
       yield
       this.#readLabel(name)
+      withSeveral.add(name)
     }
+    const otherLabels: { name: number; key: string }[] = []
+    for (const name of withSeveral) {
+      yield
+      for (const key of this.#otherKeysOf(name)) otherLabels.push({ name, key })
+    }
+    this.#otherLabels = sideBySide(yield* this.#inOrder(otherLabels))
     const listed = new Map(entityKinds.map(kind => [kind, [] as (NameInList & { readonly text: string })[]]))
     for (const name of table.names()) {
       if (name % stepSize === 0) yield
       this.#learn(name)
       ontology.eachKind(name, kind => {
-        if (!this.#isListed(name, kind)) return
+        if (!this.isListed(name, kind)) return
         const text = this.keyOf(name)
         listed.get(kind)!.push({ name, key: sortKeyOf(text), text })
       })
@@ -142,7 +157,7 @@ export class EntityIndex {
     const parents = yield* this.#firstSuperclasses()
     /** By name: 1 for those that were met, 2 for those that lead up to a class without superclasses. */
     const states = new Uint8Array(parents.length)
-    const topLevel: SortedNames = { names: [], keys: [] }
+    const topLevel: KeyedNames = { names: [], keys: [] }
     const { names, keys } = this.#sorted.get("Class")!
     for (const [place, start] of names.entries()) {
       if (start % stepSize === 0) yield
@@ -197,29 +212,36 @@ export class EntityIndex {
     }
     const { table } = this.ontology
     const names = new Set<number>()
-    const labelled = new Set<number>()
+    /** With the labels that came or went, or are shown no more or only now. */
+    const labelled = new Map<number, Set<string>>()
     const moved = new Set<number>()
     for (const axiom of [...removed, ...added]) {
       const node = table.find(axiom)
       table.eachNameIn(node, name => names.add(name))
-      if (axiom.type === "AnnotationAssertion" && axiom.property === rdfs("label"))
-        labelled.add(table.nodes.operand(table.bare(node), 1))
+      if (axiom.type === "AnnotationAssertion" && axiom.property === rdfs("label")) {
+        const name = table.nodes.operand(table.bare(node), 1)
+        const keys = labelled.get(name) ?? new Set([this.keyOf(name)])
+        if (typeof axiom.value !== "string") keys.add(searchKey(axiom.value.value))
+        labelled.set(name, keys)
+      }
       for (const iri of [...placesIn(axiom)].flat()) moved.add(table.findName(iri))
       if (axiom.type === "EquivalentClasses")
         for (const member of axiom.classes) if (typeof member === "string") this.#lookForEquivalents(member)
     }
     for (const name of names) this.#learn(name)
     for (const name of moved) this.#superclasses.delete(name)
-    for (const name of labelled) {
+    for (const [name, keys] of labelled) {
       // Its place depends on its label; whether it stands there again, and where in the tree, is seen below.
       for (const kind of entityKinds) if (this.#list(name, kind, false) && kind === "Class") moved.add(name)
       this.#listAtTop(name, false)
       this.#labels.delete(name)
       this.#readLabel(name)
+      const others = this.#otherKeysOf(name)
+      for (const key of keys.add(this.keyOf(name))) this.#put(this.#otherLabels, name, key, others.has(key))
     }
     for (const name of names) {
       for (const kind of entityKinds)
-        if (this.#list(name, kind, this.#isListed(name, kind)) && kind === "Class") moved.add(name)
+        if (this.#list(name, kind, this.isListed(name, kind)) && kind === "Class") moved.add(name)
     }
     this.#placeClasses(moved)
   }
@@ -234,11 +256,11 @@ export class EntityIndex {
     const iri = this.iriOf(name)
     if (isStandardIri(iri)) this.#standard.add(name)
     else this.#namespaces.add(namespaceOfIri(iri))
-    if (this.#localNames) this.#put(this.#localNames, name, localName(iri).toLowerCase(), true)
+    if (this.#localNames) this.#put(this.#localNames, name, searchKey(localName(iri)), true)
   }
 
   /** Entities of the standard vocabulary are shown only where an ontology would be incomplete without them. */
-  #isListed(name: number, kind: EntityKind): boolean {
+  isListed(name: number, kind: EntityKind): boolean {
     if (!this.ontology.isUsedAs(name, kind)) return false
     if (!this.#standard.has(name)) return true
     return (kind === "AnnotationProperty" || kind === "Datatype") && this.iriOf(name) !== rdfs("Literal")
@@ -255,10 +277,10 @@ export class EntityIndex {
     return true
   }
 
-  #put(sorted: SortedNames, name: number, key: string, isListed: boolean): boolean {
+  #put(sorted: KeyedNames, name: number, key: string, isListed: boolean): boolean {
     const { names, keys } = sorted
     const place = this.#placeIn(sorted, name, key)
-    if ((names[place] === name) === isListed) return false
+    if ((names[place] === name && keys[place] === key) === isListed) return false
     if (isListed) {
       names.splice(place, 0, name)
       keys.splice(place, 0, key)
@@ -270,7 +292,7 @@ export class EntityIndex {
   }
 
   /** Where a name stands or belongs. */
-  #placeIn({ names, keys }: SortedNames, name: number, key: string): number {
+  #placeIn({ names, keys }: KeyedNames, name: number, key: string): number {
     return firstPlace(names.length, at => this.#compare(keys[at]!, names[at]!, key, name) >= 0)
   }
 
@@ -279,9 +301,15 @@ export class EntityIndex {
     return this.#sorted.get(kind)!.names
   }
 
-  /** `keyOf` each of them. */
-  entityKeys(kind: EntityKind): readonly string[] {
-    return this.#sorted.get(kind)!.texts
+  /** The same as they stand now, with `keyOf` each of them: nothing moves there while others have their turn. */
+  copyList(kind: EntityKind): KeyedNames {
+    const { names, texts } = this.#sorted.get(kind)!
+    return { names: names.slice(), keys: texts.slice() }
+  }
+
+  /** All labels that are not shown. */
+  copyOtherLabels(): KeyedNames {
+    return copyOf(this.#otherLabels)
   }
 
   iriOf(name: number): Iri {
@@ -300,25 +328,32 @@ export class EntityIndex {
     return name === undefined ? undefined : this.#labels.get(name)
   }
 
+  /** All that are stated, in whatever language. */
+  labelsOf(iri: Iri): string[] {
+    const name = this.find(iri)
+    if (name === undefined) return []
+    return this.#statedLabels(name).map(value => this.ontology.table.textAt(value))
+  }
+
   /** The label, else the local name. */
   labelOf(name: number): string {
     return this.#labels.get(name) ?? localName(this.iriOf(name))
   }
 
-  /** The same in lower case, in which typed text is looked for. */
+  /** The same as typed text is looked for. */
   keyOf(name: number): string {
-    return this.labelOf(name).toLowerCase()
+    return searchKey(this.labelOf(name))
   }
 
   /** By this a name stands in lists. */
   #placeKeyOf(name: number): string {
-    return sortKeyOf(this.labelOf(name))
+    return sortKeyOf(this.keyOf(name))
   }
 
   /** Entities of any kind whose label (else whose local name) is this, whatever the case. */
   labelled(label: string): number[] {
-    const text = label.toLowerCase()
-    const key = sortKeyOf(label)
+    const text = searchKey(label)
+    const key = sortKeyOf(text)
     const found = new Set<number>()
     for (const { names, keys, texts } of this.#sorted.values()) {
       let place = firstPlace(keys.length, at => keys[at]! >= key)
@@ -327,15 +362,24 @@ export class EntityIndex {
     return [...found]
   }
 
-  /** Some entities of a kind whose label begins with this text in lower case, then some that hold it. */
+  /** The same by a label that is not shown, such as one in another language. */
+  labelledOtherwise(label: string): readonly number[] {
+    return withKey(this.#otherLabels, searchKey(label))
+  }
+
+  /**
+   * Some entities of a kind with a label, shown or not, that begins with a `searchKey`, then some with one that holds it.
+   */
   labelledLike(key: string, kind: EntityKind, limit: number): number[] {
     const { names, texts } = this.#sorted.get(kind)!
-    const found: number[] = []
-    for (let at = 0; found.length < limit && at < texts.length; at++)
-      if (texts[at]!.startsWith(key)) found.push(names[at]!)
-    for (let at = 0; found.length < limit && at < texts.length; at++)
-      if (texts[at]!.indexOf(key) > 0) found.push(names[at]!)
-    return found
+    const lists = [{ names, keys: texts }, this.#otherLabels]
+    const found = new Set<number>()
+    for (const isStart of [true, false])
+      for (const { names, keys } of lists)
+        for (let at = 0; found.size < limit && at < keys.length; at++)
+          if (isStart ? keys[at]!.startsWith(key) : keys[at]!.includes(key))
+            if (this.isListed(names[at]!, kind)) found.add(names[at]!)
+    return [...found]
   }
 
   /** Entities whose IRI ends in this name. */
@@ -347,15 +391,15 @@ export class EntityIndex {
 
   /** Entities of these kinds whose local name is this, whatever the case. */
   withLocalNameInAnyCase(local: string, kinds: readonly EntityKind[]): number[] {
-    return [...this.#fromLocalName(local.toLowerCase(), kinds, key => key === local.toLowerCase())]
+    const wanted = searchKey(local)
+    return [...this.#fromLocalName(wanted, kinds, key => key === wanted)]
   }
 
   /** Some entities of these kinds whose local name begins so, in the namespace if there is one. */
   withLocalNameLike(local: string, namespace: string, kinds: readonly EntityKind[], limit: number): number[] {
+    const start = searchKey(local)
     const found: number[] = []
-    for (const name of this.#fromLocalName(local.toLowerCase(), kinds, key =>
-      key.startsWith(local.toLowerCase()),
-    )) {
+    for (const name of this.#fromLocalName(start, kinds, key => key.startsWith(start))) {
       if (this.iriOf(name).startsWith(namespace)) found.push(name)
       if (found.length === limit) break
     }
@@ -366,21 +410,25 @@ export class EntityIndex {
     const { names, keys } = this.sortLocalNames()
     for (let at = firstPlace(keys.length, place => keys[place]! >= start); at < keys.length; at++) {
       if (!isWanted(keys[at]!)) return
-      if (kinds.some(kind => this.#isListed(names[at]!, kind))) yield names[at]!
+      if (kinds.some(kind => this.isListed(names[at]!, kind))) yield names[at]!
     }
   }
 
-  /** All names by local name in lower case; put in order when they are first asked for. */
-  sortLocalNames(): SortedNames {
+  /** All names by local name; put in order when they are first asked for. */
+  sortLocalNames(): KeyedNames {
     this.#localNames ??= atOnce(this.#localNamesInOrder())
     return this.#localNames
   }
 
-  *#localNamesInOrder(): Steps<SortedNames> {
+  copyLocalNames(): KeyedNames {
+    return copyOf(this.sortLocalNames())
+  }
+
+  *#localNamesInOrder(): Steps<KeyedNames> {
     const entries: NameInList[] = []
     for (const name of this.ontology.table.names()) {
       if (name % stepSize === 0) yield
-      entries.push({ name, key: localName(this.iriOf(name)).toLowerCase() })
+      entries.push({ name, key: searchKey(localName(this.iriOf(name))) })
     }
     return sideBySide(yield* this.#inOrder(entries))
   }
@@ -477,7 +525,7 @@ export class EntityIndex {
 
   #placeClasses(names: Iterable<number>): void {
     for (const [name, isRoot] of findRoots(names, node => this.superclasses(node)))
-      this.#listAtTop(name, isRoot && this.#isListed(name, "Class"))
+      this.#listAtTop(name, isRoot && this.isListed(name, "Class"))
   }
 
   #listAtTop(name: number, isTopLevel: boolean): void {
@@ -488,17 +536,32 @@ export class EntityIndex {
 
   /** Looks through the stated labels of a name for the one to show. */
   #readLabel(name: number): void {
-    const { table } = this.ontology
-    const label = table.findName(rdfs("label"))
     let best = 3
-    for (const axiom of this.ontology.having(name, ANNOTATION, 1)) {
-      const value = table.nodes.operand(axiom, 2)
+    for (const value of this.#statedLabels(name)) {
       const rank = this.#labelRank(value)
       // Of several equal labels the first counts.
-      if (table.nodes.operand(axiom, 0) !== label || rank >= best) continue
+      if (rank >= best) continue
       best = rank
-      this.#labels.set(name, table.textAt(value))
+      this.#labels.set(name, this.ontology.table.textAt(value))
     }
+  }
+
+  /** The values of its labels, in their order. */
+  #statedLabels(name: number): number[] {
+    const { table } = this.ontology
+    const label = table.findName(rdfs("label"))
+    return this.ontology
+      .having(name, ANNOTATION, 1)
+      .filter(axiom => table.nodes.operand(axiom, 0) === label)
+      .map(axiom => table.nodes.operand(axiom, 2))
+      .filter(value => this.#labelRank(value) < 3)
+  }
+
+  /** Of the labels that are not shown. */
+  #otherKeysOf(name: number): ReadonlySet<string> {
+    const keys = new Set(this.#statedLabels(name).map(value => searchKey(this.ontology.table.textAt(value))))
+    keys.delete(this.keyOf(name))
+    return keys
   }
 
   /** 0 = a label without a language, the best one; 1 = an English one; 2 = another; 3 = none. */
@@ -521,23 +584,29 @@ interface NameInList {
   readonly key: string
 }
 
-function sideBySide(entries: readonly NameInList[]): SortedNames {
+function sideBySide(entries: readonly NameInList[]): KeyedNames {
   return { names: entries.map(({ name }) => name), keys: entries.map(({ key }) => key) }
 }
 
-/** Two lists side by side: the names, and the keys by which they are ordered. */
-interface SortedNames {
+/** Two lists side by side; mostly in the order of the keys. */
+export interface KeyedNames {
   readonly names: number[]
   readonly keys: string[]
 }
 
 /** With the texts in which typed ones are looked for. */
-interface ListedNames extends SortedNames {
+interface ListedNames extends KeyedNames {
   readonly texts: string[]
 }
 
-function copyOf({ names, keys }: SortedNames): SortedNames {
+function copyOf({ names, keys }: KeyedNames): KeyedNames {
   return { names: names.slice(), keys: keys.slice() }
+}
+
+function withKey({ names, keys }: KeyedNames, key: string): number[] {
+  const start = firstPlace(keys.length, at => keys[at]! >= key)
+  const end = firstPlace(keys.length, at => keys[at]! > key)
+  return names.slice(start, end)
 }
 
 /** The last part of an IRI; an anonymous individual has no other name than its own. */

@@ -1,4 +1,5 @@
 import { quantifierWords, quotedWhereNeeded } from "../../protocol/expressionNames.ts"
+import { searchKey } from "../../protocol/searchWords.ts"
 import { compareAsRead } from "../../protocol/sortKeyOf.ts"
 import type { ClassExpression, DataRange, EntityKind, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
 import { expressionText } from "../owl/expressionText.ts"
@@ -27,6 +28,13 @@ const beforeKeyword = new RegExp(`^(.*?)\\s+(?:and|or|that|${quantifierWords.joi
 
 /** The longest text in which a name is looked for. */
 const longestName = 250
+
+/** An entity that is called like a text. */
+export interface NamedLike {
+  readonly iri: Iri
+  /** The label that is like it, when another one is shown. */
+  readonly otherLabel: string | undefined
+}
 
 /** How people name the entities of an ontology and its imports: by label, local name, prefixed name or IRI. */
 export class EntityNames implements NameSource {
@@ -130,11 +138,11 @@ export class EntityNames implements NameSource {
 
   /**
    * Some entities whose name begins like this, then some whose label holds it; of a text that is no label those whose
-   * local name, prefixed name or IRI begins so.
+   * local name, prefixed name or IRI begins so. With the label that is met where another one is shown.
    */
-  beginningWith(text: string, kinds: readonly EntityKind[], most: number): readonly Iri[] {
+  beginningWith(text: string, kinds: readonly EntityKind[], most: number): readonly NamedLike[] {
     const typed = text.replace(/^['<]/, "")
-    const key = typed.toLowerCase()
+    const key = searchKey(typed)
     const look = (index: EntityIndex) => {
       const labelled = kinds.flatMap(kind => index.labelledLike(key, kind, most))
       // No other name holds a blank.
@@ -147,18 +155,35 @@ export class EntityNames implements NameSource {
       .filter(([, kind]) => kinds.includes(kind))
       .map(([iri]) => iri)
       .filter(iri =>
-        [localName(iri), this.#prefixes.shorten(iri)].some(name => name?.toLowerCase().startsWith(key)),
+        [localName(iri), this.#prefixes.shorten(iri)].some(name => name && searchKey(name).startsWith(key)),
       )
     const known = this.#collect(look)
     return [...new Set([...known, ...standard])]
-      .map(iri => ({ iri, label: this.label(iri).toLowerCase() }))
+      .map(iri => {
+        const label = searchKey(this.label(iri))
+        const otherLabel = label.includes(key) ? undefined : this.#otherLabelWith(iri, key)
+        return { iri, otherLabel, label: otherLabel === undefined ? label : searchKey(otherLabel) }
+      })
       .sort(
         (one, other) =>
           Number(other.label.startsWith(key)) - Number(one.label.startsWith(key)) ||
-          compareAsRead(one.label, other.label),
+          compareAsRead(one.label, other.label) ||
+          (one.iri < other.iri ? -1 : 1),
       )
       .slice(0, most)
-      .map(({ iri }) => iri)
+  }
+
+  #otherLabelWith(iri: Iri, key: string): string | undefined {
+    return this.#indexes.flatMap(index => index.labelsOf(iri)).find(label => searchKey(label).includes(key))
+  }
+
+  /** All that have this among the labels that are not shown, such as those in other languages. */
+  labelledOtherwise(label: string, kinds: readonly EntityKind[]): readonly Iri[] {
+    return this.#collect(index => index.labelledOtherwise(label)).filter(iri => this.#isOneOf(iri, kinds))
+  }
+
+  #isOneOf(iri: Iri, kinds: readonly EntityKind[]): boolean {
+    return this.kindsOf(iri).some(kind => kinds.includes(kind))
   }
 
   /** The entity that a whole text names; undefined when there is none of these kinds. */
@@ -186,22 +211,26 @@ export class EntityNames implements NameSource {
   }
 
   #candidates(name: string, kinds: readonly EntityKind[]): readonly Iri[] {
-    const isFitting = (iri: Iri | undefined): iri is Iri =>
-      iri !== undefined && this.kindsOf(iri).some(kind => kinds.includes(kind))
+    const isFitting = (iri: Iri | undefined): iri is Iri => iri !== undefined && this.#isOneOf(iri, kinds)
     if (!/\s/.test(name)) {
       const direct = [name, this.#prefixes.expand(name), standardNames.get(name)].find(isFitting)
       if (direct !== undefined) return [direct]
     }
     const labelled = this.#findLabel(name, kinds)
-    if (labelled.length > 0 || /\s/.test(name)) return labelled
-    const local = this.#collect(index => index.withLocalName(name)).filter(isFitting)
-    return local.length > 0
-      ? local
-      : this.#collect(index => index.withLocalNameInAnyCase(name, kinds)).filter(isFitting)
+    if (labelled.length > 0) return labelled
+    if (!/\s/.test(name)) {
+      const local = this.#collect(index => index.withLocalName(name)).filter(isFitting)
+      if (local.length > 0) return local
+      const inAnyCase = this.#collect(index => index.withLocalNameInAnyCase(name, kinds)).filter(isFitting)
+      if (inAnyCase.length > 0) return inAnyCase
+    }
+    // What nobody sees as a name must not make another one ambiguous.
+    const otherwise = this.labelledOtherwise(name, kinds)
+    return otherwise.length === 1 ? otherwise : []
   }
 
   #findLabel(label: string, kinds: readonly EntityKind[]): readonly Iri[] {
-    return this.labelled(label, iri => this.kindsOf(iri).some(kind => kinds.includes(kind)))
+    return this.labelled(label, iri => this.#isOneOf(iri, kinds))
   }
 
   /** All that have this label. The case of the letters counts unless only another one is known. */

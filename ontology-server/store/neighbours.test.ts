@@ -44,6 +44,7 @@ function sight(ontology: Ontology) {
   const header = OntologyHeader.of({ ontology })
   const names = new EntityNames(ontology)
   const classes = index.entities("Class")
+  const others = index.copyOtherLabels()
   const iris = (names: readonly number[]) => names.map(name => index.iriOf(name))
   return {
     axioms: [...ontology.axioms()],
@@ -52,6 +53,7 @@ function sight(ontology: Ontology) {
     tree: [iris(index.topLevel), ...classes.map(name => iris(index.superclasses(name)))],
     rows: classes.map(name => [index.hasSubclasses(name), index.hasEquivalents(index.iriOf(name))]),
     labels: classes.map(name => index.labelOf(name)),
+    otherLabels: others.names.map((name, place) => [index.iriOf(name), others.keys[place]]),
     general: header.generalAxioms,
     counts: [header.counts, header.tripleCount, ontology.size],
     naming: ontology.naming("http://x#A"),

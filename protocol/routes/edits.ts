@@ -68,6 +68,8 @@ export interface ExpressionOffer {
   /** Of an entity. */
   readonly iri?: string
   readonly type?: EntityWord | undefined
+  /** The label that was typed, when the entity is shown by another one. */
+  readonly otherLabel?: string | undefined
 }
 
 export interface ReadName {

@@ -10,6 +10,7 @@ import {
   useRef,
   useState,
 } from "react"
+import { searchPattern } from "../../protocol/searchWords.ts"
 import { citationBlockLines } from "../citations/citationLines.ts"
 import { copyDoiLink, copyText } from "../citations/copyDoiLink.ts"
 import { hasOntologyFocus, isDialogOpen } from "../editing/textFields.ts"
@@ -176,10 +177,10 @@ export function CodeHighlighter({
   useEffect(() => {
     const line = matches[current]
     if (line === undefined) return
-    const fold = (text: string) => (search.isCaseSensitive ? text : text.toLowerCase())
-    const column = Math.max(0, fold(source.line(line)).indexOf(fold(search.term)))
+    const found = searchPattern(search.term, search.isCaseSensitive).exec(source.line(line))
+    const column = found?.index ?? 0
     scrollToLine(line, column)
-    field.current?.selectInLine(line, column, search.term.length)
+    field.current?.selectInLine(line, column, found?.[0].length ?? 0)
   }, [matches, current])
 
   const { setListOpen } = search

@@ -1,5 +1,5 @@
+import { searchPattern } from "../../protocol/searchWords.ts"
 import { escapeHtml, mapText } from "./escapeHtml.ts"
-import { escapeRegExp } from "./searchLines.ts"
 
 /** What has changed in a line: all of it, or the columns from `startCol` up to `endCol`, counted from 0. */
 export type ChangedLineMark = "full" | { readonly startCol: number; readonly endCol: number }
@@ -12,7 +12,7 @@ export function markTerm(html: string, term: string, isCaseSensitive: boolean): 
     line += text
     return ""
   })
-  const found = [...line.matchAll(new RegExp(escapeRegExp(term), isCaseSensitive ? "g" : "gi"))]
+  const found = [...line.matchAll(searchPattern(term, isCaseSensitive))]
   if (found.length === 0) return html
   // "owl:Class" has three colours: each part of it is marked.
   let start = 0

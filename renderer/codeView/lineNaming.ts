@@ -1,5 +1,5 @@
+import { escapeRegExp } from "../../protocol/searchWords.ts"
 import type { SourceText } from "./SourceText.ts"
-import { escapeRegExp } from "./searchLines.ts"
 
 /** The first line, counted from 1, that names an entity; the first of all when none does. */
 export function lineNaming(source: SourceText, iri: string): number {

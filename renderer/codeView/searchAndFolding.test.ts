@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import { EditHistory, editBetween } from "./EditHistory.ts"
 import { computeFoldRegions, visibleLines } from "./folding.ts"
 import { SourceText } from "./SourceText.ts"
-import { escapeRegExp, matchListWindow, searchLines } from "./searchLines.ts"
+import { matchListWindow, searchLines } from "./searchLines.ts"
 
 /** Runs slices by hand, each as long as a clock allows that ticks at every look. */
 function slices() {
@@ -45,6 +45,11 @@ test("a search goes through all lines in slices, and a cancelled one says nothin
   search.cancel()
   runAll()
   expect(told).toEqual([30])
+  told.length = 0
+  searchLines("a.b(c)\nab(c) in Cafe\u0301 İstanbul", "CAFÉ istanbul", false, tell, options)
+  searchLines("a.b(c)\nab(c)", ".b(", true, tell, options)
+  runAll()
+  expect(told).toEqual([1, 1])
 })
 
 test("the list of results shows the block around the current match", () => {
@@ -59,7 +64,6 @@ test("the list of results shows the block around the current match", () => {
     { start: 500, end: 1000 },
     { start: 1000, end: 1234 },
   ])
-  expect("a.b(c)".match(escapeRegExp(".b("))?.index).toBe(1)
 })
 
 test.each([

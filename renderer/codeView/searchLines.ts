@@ -1,3 +1,4 @@
+import { searchPattern } from "../../protocol/searchWords.ts"
 import { countLineFeeds } from "./SourceText.ts"
 import { type SliceOptions, workInSlices } from "./workInSlices.ts"
 
@@ -15,8 +16,7 @@ export function searchLines(
   { onProgress, onDone }: SearchCallbacks,
   options?: SliceOptions,
 ): { cancel(): void } {
-  const fold = (part: string) => (isCaseSensitive ? part : part.toLowerCase())
-  const wanted = fold(term)
+  const pattern = searchPattern(term, isCaseSensitive)
   const matches: number[] = []
   let lineCount = 0
   let line = 0
@@ -24,7 +24,7 @@ export function searchLines(
   return workInSlices(
     () => {
       const end = text.indexOf("\n", start)
-      if (fold(text.slice(start, end < 0 ? text.length : end)).includes(wanted)) matches.push(line)
+      if (text.slice(start, end < 0 ? text.length : end).search(pattern) >= 0) matches.push(line)
       line++
       start = end + 1
       return end >= 0
@@ -45,9 +45,4 @@ export function matchListWindow(total: number, current: number, size = 500): { s
   if (total <= size) return { start: 0, end: total }
   const start = Math.floor(Math.min(Math.max(current, 0), total - 1) / size) * size
   return { start, end: Math.min(start + size, total) }
-}
-
-/** Makes a pattern that finds the text as it stands. */
-export function escapeRegExp(text: string): string {
-  return text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&")
 }

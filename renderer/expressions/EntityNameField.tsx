@@ -5,6 +5,7 @@ import { apiClient } from "../core/apiClient.ts"
 import { isWrittenIri } from "../core/iriNames.ts"
 import { Field } from "../ui/Field.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
+import { fits } from "./useExpressionOffers.ts"
 import { useOfferList } from "./useOfferList.tsx"
 
 /** What stands in the field. */
@@ -54,10 +55,7 @@ export function EntityNameField(props: EntityNameFieldProps) {
     return () => request.abort()
   }, [projectId, type, text])
 
-  const searched = text.trim().toLowerCase()
-  const found = answer.offers.filter(offer =>
-    [offer.text, offer.label, offer.iri].some(name => name?.toLowerCase().includes(searched)),
-  )
+  const found = answer.offers.filter(offer => fits(offer, text.trim()))
   const list = useOfferList(found, text, offer => {
     onChange({ text: offer.label, iri: offer.iri })
     list.setOpen(false)

@@ -34,7 +34,7 @@ export function OfferList({ id, place, offers, active, onTake }: OfferListProps)
       className="fixed z-[9000] max-h-64 max-w-120 min-w-56 overflow-y-auto rounded border border-line-strong bg-raised py-1 shadow-raised"
     >
       {offers.map((offer, index) => {
-        const { text, label, iri, type } = offer
+        const { text, label, otherLabel, iri, type } = offer
         return (
           <div
             key={`${offer.start} ${text}`}
@@ -55,6 +55,7 @@ export function OfferList({ id, place, offers, active, onTake }: OfferListProps)
             <span className={classNames("truncate", !iri && "font-mono text-sm font-medium text-accent")}>
               {label}
             </span>
+            {otherLabel && <span className="truncate text-sm text-muted">{otherLabel}</span>}
             {iri && nameIn(text) !== label && (
               <span className="ml-auto truncate font-mono text-xs text-faint">{text}</span>
             )}

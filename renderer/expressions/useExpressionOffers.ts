@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react"
 import type { ExpressionOffer } from "../../protocol/routes/edits.ts"
+import { searchKey } from "../../protocol/searchWords.ts"
 import { apiClient } from "../core/apiClient.ts"
 
 /** How the expression before the cursor can go on; null while nothing was typed. */
@@ -28,9 +29,10 @@ export function useExpressionOffers(projectId: string | undefined, typed: string
   return typed === null ? [] : offers.filter(offer => fits(offer, typed.slice(offer.start)))
 }
 
-function fits({ text, label, iri }: ExpressionOffer, typed: string): boolean {
-  const key = typed.replace(/^['<]/, "").toLowerCase()
-  return [text, label, iri].some(name => name?.toLowerCase().includes(key))
+/** Whether an offer still completes what is typed. */
+export function fits({ text, label, otherLabel, iri }: ExpressionOffer, typed: string): boolean {
+  const key = searchKey(typed.replace(/^['<]/, ""))
+  return [text, label, otherLabel, iri].some(name => name && searchKey(name).includes(key))
 }
 
 /** Whether the typed text is this word or name already. */

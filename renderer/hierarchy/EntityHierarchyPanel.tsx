@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
 import type { PrefixMapping } from "../../protocol/routes/header.ts"
+import { searchKey } from "../../protocol/searchWords.ts"
 import { localStore } from "../core/browserStorage.ts"
 import { shortenIri } from "../core/iriNames.ts"
 import { hasOntologyFocus, isDialogOpen } from "../editing/textFields.ts"
@@ -302,5 +303,5 @@ function isThingAlone(rows: readonly HierarchyRowModel[]): boolean {
 }
 
 function isIn(searched: string, text: string): boolean {
-  return text.toLowerCase().includes(searched.toLowerCase())
+  return searchKey(text).includes(searchKey(searched))
 }

@@ -1,3 +1,4 @@
+import { searchKey } from "../../protocol/searchWords.ts"
 import { localName } from "../core/iriNames.ts"
 
 interface FilterNode {
@@ -19,9 +20,9 @@ export interface FoundInTree<Node> {
 
 /** Whether the name of an entity holds a text; the rest of its IRI counts where the text looks like one. */
 export function matchesText(text: string, searchesIris = false): (node: FilterNode) => boolean {
-  const searched = text.trim().toLowerCase()
+  const searched = searchKey(text.trim())
   const isIri = searchesIris || /[:/#]/.test(searched)
-  return ({ id, label }) => `${label ?? ""}\n${isIri ? id : localName(id)}`.toLowerCase().includes(searched)
+  return ({ id, label }) => searchKey(`${label ?? ""}\n${isIri ? id : localName(id)}`).includes(searched)
 }
 
 /**
@@ -61,6 +62,6 @@ export function findInTree<Node extends FilterNode>(
 
 /** Where whoever leaves the search field by a key arrives: at the entity of that very name, or else at the first match. */
 export function bestMatch<Node extends FilterNode>(matches: readonly Node[], text: string): Node | undefined {
-  const name = text.trim().toLowerCase()
-  return matches.find(({ label }) => label?.toLowerCase() === name) ?? matches[0]
+  const name = searchKey(text.trim())
+  return matches.find(({ label }) => label && searchKey(label) === name) ?? matches[0]
 }

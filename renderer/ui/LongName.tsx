@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode } from "react"
+import { searchPattern } from "../../protocol/searchWords.ts"
 import { classNames } from "./classNames.ts"
 
 interface LongNameProps extends Omit<ComponentProps<"span">, "children"> {
@@ -25,8 +26,9 @@ const cutOff = "overflow-hidden text-ellipsis whitespace-pre"
  */
 export function LongName({ text, searched = "", tellingFrom, className, ...rest }: LongNameProps) {
   const cut = text.length > SHORT_NAME ? (tellingFrom ?? startOfEnd(text)) : text.length
-  const found = searched ? text.toLowerCase().indexOf(searched.toLowerCase()) : -1
-  const part = (from: number, to: number) => marked(text, from, to, found, found + searched.length)
+  const found = searched ? searchPattern(searched, false).exec(text) : null
+  const [start, end] = found ? [found.index, found.index + found[0].length] : [-1, -1]
+  const part = (from: number, to: number) => marked(text, from, to, start, end)
   const isRightToLeft = startsRightToLeft.test(text)
   if (cut === text.length) {
     return (
