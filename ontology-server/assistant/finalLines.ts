@@ -72,7 +72,7 @@ async function placesAnew(
   after: Ontology,
 ): Promise<readonly NewPlace[]> {
   try {
-    const source = new SourceText(await writeOntology(after, format), sourceVersion)
+    const source = await SourceText.of(await writeOntology(after, format), sourceVersion)
     const text = await KeptText.of(source, format)
     return newParts(text, difference.missing, after).flatMap(({ subject, ...part }) =>
       text.linesOf([part]).map(({ startLine: line }) => ({ line, subjects: [subject] })),

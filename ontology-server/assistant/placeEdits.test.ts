@@ -25,7 +25,7 @@ test.each<[OntologyFormat, string]>([
 ])("a new class in %s means the same on whatever line it is inserted", async (format, newText) => {
   const source = ontologyText(parseOntology(await readFile("examples/garden.ofn")).ontology, format)
   const { ontology } = parseOntology(source, format)
-  const text = await KeptText.of(new SourceText(Buffer.from(source), 1), format)
+  const text = await KeptText.of(await SourceText.of(Buffer.from(source), 1), format)
   const expected = { added: [declared, below], removed: [] }
   let count = 0
   for (let startLine = 0; startLine <= text.lineCount + 2; startLine++) {

@@ -23,7 +23,7 @@ test.each<OntologyFormat>(["turtle", "rdfxml", "functional", "manchester", "owlx
     for (const name of ["band.owl", "garden.ofn", "harbour.ttl", "ice-cream.ttl"]) {
       const source = ontologyText(parseWithComments(await readFile(`examples/${name}`)).ontology, format)
       const { ontology } = parseOntology(source, format)
-      const text = await KeptText.of(new SourceText(Buffer.from(source), 1), format)
+      const text = await KeptText.of(await SourceText.of(Buffer.from(source), 1), format)
       for (let round = 0; round < 80; round++) {
         const first = below(text.lineCount)
         const removed = text.lines(first, 1 + below(4))

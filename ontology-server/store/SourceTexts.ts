@@ -4,7 +4,7 @@ import type { OntologyFormat } from "../owl/formats.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { changeText, prepareText, withRounds } from "../texts/changeText.ts"
 import { timeSlices } from "../timeSlices.ts"
-import { withLineFeeds } from "./lineEnds.ts"
+import { asShown } from "./lineEnds.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
 
 /** An ontology's text in one format, with quick access to its lines. */
@@ -18,9 +18,14 @@ export class SourceText {
   readonly isReplaced: boolean
   #lineStarts: Promise<readonly number[]> | undefined
 
-  constructor(text: Uint8Array, sourceVersion: number, isReplaced = false) {
-    this.own = Buffer.from(text.buffer, text.byteOffset, text.byteLength)
-    this.bytes = withLineFeeds(this.own)
+  static async of(text: Uint8Array, sourceVersion: number, isReplaced = false): Promise<SourceText> {
+    const own = Buffer.from(text.buffer, text.byteOffset, text.byteLength)
+    return new SourceText(own, await asShown(own), sourceVersion, isReplaced)
+  }
+
+  private constructor(own: Buffer, bytes: Buffer, sourceVersion: number, isReplaced: boolean) {
+    this.own = own
+    this.bytes = bytes
     this.sourceVersion = sourceVersion
     this.isReplaced = isReplaced
   }
@@ -99,10 +104,10 @@ export class SourceTexts {
   async #write(open: OpenOntology, format: OntologyFormat): Promise<SourceText> {
     if (format === open.format) {
       const { text, version } = await open.text()
-      return new SourceText(await text.joined(), version)
+      return SourceText.of(await text.joined(), version)
     }
     const { sourceVersion } = open
-    return new SourceText(await writeOntology(open.ontology, format), sourceVersion)
+    return SourceText.of(await writeOntology(open.ontology, format), sourceVersion)
   }
 
   /** What the source view shows: a text that somebody put in its place since the last change and save, else the written one. */
@@ -133,8 +138,8 @@ export class SourceTexts {
     added: readonly Axiom[] = [],
   ): void {
     this.add(open, userId, added)
-    const text = new SourceText(content, open.sourceVersion, true)
-    this.#replacementOf(open, userId)?.texts.set(format, Promise.resolve(text))
+    const text = SourceText.of(content, open.sourceVersion, true)
+    this.#replacementOf(open, userId)?.texts.set(format, text)
   }
 
   /** Until then, all texts that the user gets say this beyond the ontology. */
@@ -164,7 +169,7 @@ export class SourceTexts {
     for (const axiom of added) if (ontology.add(axiom)) changed.add(ontology.table.find(axiom))
     const rounds = await changeText(await prepareText(own, format, ontology, changed), ontology, changed)
     const text = rounds ? await withRounds(own, rounds).joined() : await writeOntology(ontology, format)
-    return new SourceText(text, sourceVersion, true)
+    return SourceText.of(text, sourceVersion, true)
   }
 
   /** Forgets what was shown: somebody has saved a text. */

@@ -1,9 +1,22 @@
+import { withLineFeeds } from "../owl/decodeText.ts"
+import { EditedText } from "../texts/EditedText.ts"
+import { timeSlices } from "../timeSlices.ts"
+
 const mark = Buffer.from("\ufeff")
+const bytesAtOnce = 100_000
 
 /** The text as a text field shows it: line feeds only, and no byte order mark. */
-export function withLineFeeds(bytes: Buffer): Buffer {
+export async function asShown(bytes: Buffer): Promise<Buffer> {
   const text = bytes.subarray(0, 3).equals(mark) ? bytes.subarray(3) : bytes
-  return text.includes(13) ? Buffer.from(text.toString().replace(/\r\n?/g, "\n")) : text
+  if (!text.includes(13)) return text
+  const pause = timeSlices()
+  const pieces: Buffer[] = []
+  for (let start = 0, end = 0; start < text.length; start = end) {
+    end = text.indexOf(10, start + bytesAtOnce) + 1 || text.length
+    pieces.push(withLineFeeds(text.subarray(start, end)))
+    if (pause.isDue) await pause.take()
+  }
+  return new EditedText(pieces).joined()
 }
 
 /** What somebody has typed into a text field, with the line ends that the text had before. */

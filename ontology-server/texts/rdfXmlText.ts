@@ -1,4 +1,5 @@
 import type { Iri } from "../owl/axioms.ts"
+import { withLineFeeds } from "../owl/decodeText.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { readRdfXml } from "../owl/readRdfXml.ts"
 import { owl, rdf } from "../owl/vocabulary.ts"
@@ -249,10 +250,6 @@ export class RdfXmlText implements BlockText {
     const name = /^<([^\s/>]+)/.exec(this.text({ start, end: Math.min(end, start + 500) }))?.[1]
     return (name !== undefined && this.index.iriOf(name)) || ""
   }
-}
-
-function withLineFeeds(bytes: Buffer): Buffer {
-  return bytes.includes(13) ? Buffer.from(bytes.toString("latin1").replace(/\r\n?/g, "\n"), "latin1") : bytes
 }
 
 /** The opening tag and the children of an element. */
