@@ -15,7 +15,7 @@ import { nextStepTime } from "../store/stepTime.ts"
 import { newTeamStore } from "../store/testDraftStore.ts"
 import { sourceOf, typeSource } from "../testTyping.ts"
 import { parseWithComments } from "../texts/readWithComments.ts"
-import { publish, pull } from "./exchange.ts"
+import { publish, pull, restore } from "./exchange.ts"
 
 const user = (id: string) => ({ id, name: id, email: "", isAdministrator: false })
 const edit = (open: OpenOntology, op: object) => applyOps(open, [readOp(new Fields(op))], user("eve"))
@@ -212,6 +212,26 @@ test.each(commented.flatMap(format => seeds.map(seed => [format, seed] as const)
       async () => {
         const id = oneOf(["mia", "olga"])
         await publish(await server.draft(id), choices, { author: user(id), label: "All", isByAuthor: true })
+      },
+      async () => {
+        const id = oneOf(["mia", "olga"])
+        await (await server.draft(id)).settled()
+        const upTo = nextStepTime()
+        const note = { author: user(id), label: "Request", isByAuthor: false, upTo, request: upTo }
+        await publish(await server.copy(id, upTo), choices, note)
+      },
+      async () => {
+        const shared = await server.shared()
+        const published = shared.history.published.at(-1)
+        const entry = published && shared.history.get(published.id)
+        if (!entry) return
+        const type = entry.undone.size > 0 ? "redo" : "undo"
+        const later = await shared.changesSince(type, entry)
+        await shared.step(type, entry, await shared.contentOf(entry), { user: user("eve"), later })
+        const { author, request } = published.publishes!
+        const draft = await server.draft(author)
+        const isRestored = request === undefined || draft.restoredAt(request) !== undefined
+        if (type === "undo" && !isRestored) await restore(draft, entry, user(author))
       },
       async () => {
         server = start()

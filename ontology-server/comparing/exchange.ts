@@ -6,6 +6,7 @@ import type { HistoryEntry } from "../store/ChangeHistory.ts"
 import type { ChangePart, ChangeSet, Publication, Renames } from "../store/ChangeSet.ts"
 import type { DraftBase, Settling } from "../store/DraftBase.ts"
 import { axiomsOf, type NumberedChanges, numbered, statesIn } from "../store/DraftSteps.ts"
+import { changesIn } from "../store/LoggedContent.ts"
 import { opposite } from "../store/makeChanges.ts"
 import { changesOf } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -330,13 +331,19 @@ export async function restore(
   const numbers = await base.shared.numbersIn(merged)
   const { label, parts, publishes } = merged.set
   const since = history.namesSince(Date.parse(merged.set.time))
+  const later = (await base.shared.changesSince("redo", merged)).flatMap(changesIn)
   const restoring = (): Settling => {
     const renames = renamesOf(merged.set)
     let restored = statesIn(numbers)
     if (renames.length + since.length > 0) {
       // Whatever the draft says of a renamed entity by now comes along.
       const content = numbers.map(changes => axiomsOf(ontology.table, changes))
-      const named = underLaterNames(draft.ontology, { renames, since, isBack: false }, content, [])
+      const named = underLaterNames(draft.ontology, { renames, since, isBack: false }, content, later)
+      if (named.isTaken)
+        throw new Refusal(
+          "conflict",
+          "These changes rename something, and others have used one of the names since. Make them again by hand.",
+        )
       const followed = [named.renaming, ...content.map(named.follow)]
       restored = statesIn(followed.map(changes => numbered(ontology.table, changes)))
     }

@@ -153,7 +153,9 @@ test.each(seeds)("what others say of a renamed entity follows it (%s)", async se
       approved.isUndone = !approved.isUndone
       if (!approved.isUndone || (await hasChanges()) || random() < 0.3) return
       await (await server.draft()).catchUp()
-      await restore(await server.draft(), open.history.get(approved.id)!, mia)
+      const restored = restore(await server.draft(), open.history.get(approved.id)!, mia)
+      const refusal = await restored.catch(error => error)
+      if (refusal instanceof Refusal) return
       base = theirs
       mine = taken(to, from, theirs)
     },

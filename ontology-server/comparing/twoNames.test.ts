@@ -11,7 +11,7 @@ import { mia, newDraftStore, olga } from "../store/testDraftStore.ts"
 import { axiomsIn } from "../testAxioms.ts"
 import { atOnce } from "../timeSlices.ts"
 import { pullAnalysis } from "./draftRecords.ts"
-import { besideShared, publish, pull } from "./exchange.ts"
+import { besideShared, publish, pull, restore } from "./exchange.ts"
 import type { Choice } from "./settle.ts"
 
 const x = (name: string) => `http://x#${name}`
@@ -165,6 +165,33 @@ test("a reviewer cannot bring a class twice into a draft that has given its old 
   expect(said(shared)).toBe("A R U U<R")
   await draft.catchUp()
   expect(said(draft)).toBe(said(shared))
+})
+
+test("exchanged names are taken back and made again only as long as nobody else uses them", async () => {
+  const server = await newServer()
+  const [draft, shared] = [await server.draft(), await server.shared()]
+  for (const make of [rename("A", "T"), rename("B", "A"), rename("T", "B")]) await make(draft, mia)
+  await draft.settled()
+  const upTo = nextStepTime()
+  const note = { author: mia, label: "Approve", isByAuthor: false, upTo, request: upTo }
+  await publish(await server.copy(upTo), new Map(), note)
+  expect(said(shared)).toBe("A B U U<B")
+  const approved = () => shared.history.get(shared.history.published.at(-1)!.id)!
+  const revert = async () => {
+    const later = await shared.changesSince("undo", approved())
+    const content = await shared.contentOf(approved())
+    return shared.step("undo", approved(), content, { user: olga, later })
+  }
+  await create("New", "B")(shared, olga)
+  expect((await revert()).skipped.map(({ reason }) => reason)).toEqual(["The old name is in use again."])
+  const [creation] = shared.history.nextUndos(1)
+  await shared.step("undo", creation!, await shared.contentOf(creation!), { user: olga })
+  expect((await revert()).skipped).toEqual([])
+  expect(said(shared)).toBe("A B U U<A")
+  await create("New", "A")(shared, olga)
+  await draft.catchUp()
+  await expect(restore(draft, approved(), mia)).rejects.toThrow("others have used one of the names since")
+  expect(said(draft)).toBe("A B New New<A U U<A")
 })
 
 test("what others say follows the names of very large changes, too", async () => {

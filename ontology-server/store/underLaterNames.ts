@@ -70,7 +70,9 @@ export function underLaterNames(
         added: underNames(changes.added, anyTime),
         removed: underNames(changes.removed, anyTime),
       }),
-    isTaken: [...names.values()].some(name => !names.has(name) && ontology.kindsOf(name).length > 0),
+    isTaken: [...names].some(
+      ([from, to]) => !names.has(to) && [from, to].every(name => ontology.kindsOf(name).length > 0),
+    ),
   }
 }
 
