@@ -93,9 +93,10 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       const bound = server.address()
       return typeof bound === "object" && bound ? bound.port : port
     }
-    const projects = await ProjectStore.open(dataFolder)
-    const web =
-      options.web && (await openWebServices(dataFolder, () => `http://localhost:${boundPort()}`, options.web))
+    const [projects, web] = await Promise.all([
+      ProjectStore.open(dataFolder),
+      options.web && openWebServices(dataFolder, () => `http://localhost:${boundPort()}`, options.web),
+    ])
     const memberships = web?.workspaces ?? desktopMemberships
     const access = new Access(memberships)
     const imports = new ImportQueue()

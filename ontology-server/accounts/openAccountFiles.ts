@@ -3,6 +3,7 @@ import { join } from "node:path"
 import { syncFolder } from "../store/AppendLog.ts"
 import { readRecord } from "../store/readRecord.ts"
 import { replaceFile } from "../store/replaceFile.ts"
+import { severalAtOnce } from "../store/severalAtOnce.ts"
 import type { AccountStore } from "./AccountStore.ts"
 
 /** A folder for each kind, a file for each record. */
@@ -13,7 +14,7 @@ export function openAccountFiles(dataFolder: string): AccountStore {
       const folder = folderOf(kind)
       await mkdir(folder, { recursive: true, mode: 0o700 })
       const names = await readdir(folder)
-      const records = await Promise.all(names.map(name => readRecord<never>(join(folder, name))))
+      const records = await severalAtOnce(names, name => readRecord<never>(join(folder, name)))
       return records.filter(record => record !== undefined)
     },
     write: (kind, record) => replaceFile(join(folderOf(kind), `${record.id}.json`), JSON.stringify(record)),

@@ -4,6 +4,7 @@ import type { EntityCounts } from "../../protocol/routes/opening.ts"
 import { Refusal } from "../Refusal.ts"
 import { replaceFile } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
+import { severalAtOnce } from "./severalAtOnce.ts"
 
 /** What is known of an ontology without opening it. */
 export interface OntologyFigures extends EntityCounts {
@@ -53,11 +54,11 @@ export class ImportQueue {
   /** Takes up what is stored; gives the imports that a restart has interrupted. */
   async restore(files: Iterable<StoredFile>): Promise<StoredFile[]> {
     const interrupted: StoredFile[] = []
-    for (const file of files) {
+    await severalAtOnce(files, async file => {
       const stored = await readStored(file)
       if (stored?.state === "unfinished") interrupted.push(file)
       else if (stored) this.#records.set(file.ontologyId, stored)
-    }
+    })
     return interrupted
   }
 

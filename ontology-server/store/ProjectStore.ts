@@ -9,6 +9,7 @@ import type { FileRecord, Project, ProjectRecord } from "./Project.ts"
 import { readRecord } from "./readRecord.ts"
 import { replaceFile, writeFlushed } from "./replaceFile.ts"
 import type { StoredFile } from "./StoredFile.ts"
+import { severalAtOnce } from "./severalAtOnce.ts"
 import { Turns } from "./Turns.ts"
 import type { User } from "./User.ts"
 
@@ -64,7 +65,7 @@ export class ProjectStore {
     await mkdir(join(dataFolder, "incoming"))
     await mkdir(join(dataFolder, "projects"), { recursive: true })
     const ids = await readdir(join(dataFolder, "projects"))
-    await Promise.all(ids.map(id => store.#load(id)))
+    await severalAtOnce(ids, id => store.#load(id))
     return store
   }
 
@@ -73,11 +74,8 @@ export class ProjectStore {
     const record = await readRecord<ProjectRecord>(join(folder, "project.json"))
     if (!record) return
     await mkdir(join(folder, "files"), { recursive: true })
-    const files = await Promise.all(
-      (await readdir(join(folder, "files"))).map(async fileId => {
-        const file = await readRecord<FileRecord>(join(folder, "files", fileId, "file.json"))
-        return file
-      }),
+    const files = await severalAtOnce(await readdir(join(folder, "files")), fileId =>
+      readRecord<FileRecord>(join(folder, "files", fileId, "file.json")),
     )
     const found = files.filter(file => file !== undefined)
     const replaced = new Set(found.map(({ replaces }) => replaces))

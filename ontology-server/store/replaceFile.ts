@@ -1,5 +1,6 @@
 import { randomBytes } from "node:crypto"
-import { open, readdir, rename, rm, writeFile } from "node:fs/promises"
+import { readdirSync } from "node:fs"
+import { open, rename, rm, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { syncFolder } from "./AppendLog.ts"
 
@@ -23,7 +24,8 @@ export async function replaceFile(path: string, content: Content): Promise<void>
 
 /** Removes what a kill has left of new contents, in a folder and all below it. */
 export async function removeUnfinished(folder: string): Promise<void> {
-  for (const name of await readdir(folder, { recursive: true }))
+  // Several times as fast as if others could work meanwhile, and at the start there is nobody else.
+  for (const name of readdirSync(folder, { encoding: "utf8", recursive: true }))
     if (name.endsWith(unfinished)) await rm(join(folder, name), { force: true })
 }
 
