@@ -29,6 +29,7 @@ export function CodeViewTab() {
     page: model.codeViewPage,
     preview: model.codeViewPreview,
     isLoading: model.codeViewLoading,
+    isAwaited: isSourceAwaited(model),
     failure: model.codeViewLoadFailure,
     isOutdated: model.codeViewStale && model.hasUnsavedCodeViewChanges,
     hasUnsavedChanges: model.hasUnsavedCodeViewChanges,
@@ -129,8 +130,8 @@ export function CodeViewTab() {
         )}
         {view.isLoading || !source ? (
           <div className="flex flex-1 items-center justify-center gap-2 text-muted" role="status">
-            {view.isLoading && <Spinner />}
-            {view.isLoading ? "Loading ontology content..." : "// No content available"}
+            {view.isAwaited && <Spinner />}
+            {view.isAwaited ? "Loading ontology content..." : "// No content available"}
           </div>
         ) : (
           <CodeHighlighter
@@ -193,4 +194,11 @@ function Issues({ onJumpToLine }: { readonly onJumpToLine: (line: number) => voi
       onSaveAnyway={areSaveWarnings ? undefined : saveAnyway}
     />
   )
+}
+
+/** The text is read once the file is open. */
+function isSourceAwaited(model: EditorScreenModel): boolean {
+  if (model.codeViewLoading) return true
+  if (model.codeViewContent || model.codeViewLoadFailure || model.loadFailure) return false
+  return model.isOpeningFile || model.currentProjectId !== null
 }
