@@ -25,7 +25,7 @@ export function useClaimedPlace(): void {
 
 /**
  * Moves what lies over the page to where it covers no control: from its corner on the right to the left, then on to
- * the other end of the window. It looks again when `content` changes, and when a dialog or a menu takes the focus.
+ * the other end of the window. It looks again when `content` changes, and when a dialog or a menu comes or goes.
  */
 export function useFreePlace(
   element: RefObject<HTMLElement | null>,
@@ -38,8 +38,12 @@ export function useFreePlace(
     const move = () => moveToFreePlace(element.current, corner)
     floating.add(move)
     for (const event of ["focusin", "resize"]) window.addEventListener(event, move)
+    // A dialog that closes gives the focus back before it is gone.
+    const dialogs = new MutationObserver(move)
+    dialogs.observe(document.body, { childList: true })
     return () => {
       floating.delete(move)
+      dialogs.disconnect()
       for (const event of ["focusin", "resize"]) window.removeEventListener(event, move)
     }
   }, [element, corner])
