@@ -25,7 +25,7 @@ import { Drafts } from "./store/Drafts.ts"
 import { FolderHold, whoHolds } from "./store/FolderHold.ts"
 import { figuresOf } from "./store/figuresOf.ts"
 import { ImportQueue } from "./store/ImportQueue.ts"
-import { lockFolder } from "./store/lockFolder.ts"
+import { isLockCopied, lockFolder } from "./store/lockFolder.ts"
 import { OntologyImports } from "./store/OntologyImports.ts"
 import { OpenOntologies } from "./store/OpenOntologies.ts"
 import { PersonalNotes } from "./store/PersonalNotes.ts"
@@ -73,6 +73,10 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const desktopMode = !options.web
   await mkdir(dataFolder, { recursive: true, mode: 0o700 })
   const unlock = await lockFolder(dataFolder)
+  if (!unlock && (await isLockCopied(dataFolder)))
+    throw new Error(
+      `The data folder ${dataFolder} is a copy of one in which another server is at work. Delete the file “lock” in the copy to use both.`,
+    )
   if (!unlock) throw new Error(await whoHolds(dataFolder))
   const hold = await FolderHold.take(dataFolder).catch(async error => {
     await unlock()

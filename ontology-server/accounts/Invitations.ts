@@ -4,6 +4,7 @@ import { sameEmail } from "../store/Access.ts"
 import { newId } from "../store/ids.ts"
 import type { User } from "../store/User.ts"
 import type { AccountStore, Invitation } from "./AccountStore.ts"
+import { isLongAgo } from "./isLongAgo.ts"
 import { RecordTable } from "./RecordTable.ts"
 import type { Workspaces } from "./Workspaces.ts"
 
@@ -25,12 +26,15 @@ export class Invitations {
   }
 
   get(token: string): Invitation | undefined {
-    return this.#table.get(token)
+    const invitation = this.#table.get(token)
+    return invitation && !isOver(invitation) ? invitation : undefined
   }
 
-  /** All that were ever sent for a workspace. */
+  /** All that were sent for a workspace, but for those that nobody has answered in time. */
   of(workspaceId: string): readonly Invitation[] {
-    return this.#table.all().filter(invitation => invitation.workspaceId === workspaceId)
+    return this.#table
+      .all()
+      .filter(invitation => invitation.workspaceId === workspaceId && !isOver(invitation))
   }
 
   /** Those that wait for an answer. */
@@ -77,6 +81,11 @@ export class Invitations {
       if (status === "PENDING" && sameEmail(invitedBy.email, email)) await this.#table.remove(id)
   }
 
+  async removeOld(): Promise<void> {
+    for (const invitation of this.#table.all())
+      if (isOver(invitation)) await this.#table.remove(invitation.id)
+  }
+
   remove(token: string): Promise<void> {
     return this.#table.remove(token)
   }
@@ -84,4 +93,8 @@ export class Invitations {
   finished(): Promise<void> {
     return this.#table.finished()
   }
+}
+
+function isOver({ status, createdAt }: Invitation): boolean {
+  return status === "PENDING" && isLongAgo(createdAt)
 }

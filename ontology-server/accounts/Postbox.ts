@@ -29,7 +29,7 @@ export class Postbox {
   #brokenAt = 0
 
   constructor(dataFolder: string, server?: MailServer) {
-    this.#deliver = server ? toServer(server) : toFolder(join(dataFolder, "mail"))
+    this.#deliver = server ? toServer(server) : toFolder(mailFolder(dataFolder))
   }
 
   async send(mail: Mail): Promise<void> {
@@ -50,9 +50,9 @@ export class Postbox {
   }
 
   /** Sends mails while nobody waits for them. */
-  workUnnoticed(work: () => Promise<void>): void {
+  workUnnoticed(work: () => Promise<void>, failure = "A mail could not be sent:"): void {
     const sending = work()
-      .catch(error => console.error("A mail could not be sent:", error))
+      .catch(error => console.error(failure, error))
       .finally(() => this.#underWay.delete(sending))
     this.#underWay.add(sending)
   }
@@ -84,6 +84,15 @@ function toServer({ url, from }: MailServer): (mail: Mail) => Promise<unknown> {
   const transport = createTransport(url, { from })
   // As a record, an address cannot be taken for a list of several.
   return mail => transport.sendMail({ ...mail, to: { name: "", address: mail.to } })
+}
+
+export function mailFolder(dataFolder: string): string {
+  return join(dataFolder, "mail")
+}
+
+/** When a mail in the folder was written. */
+export function timeInName(name: string): string {
+  return name.replace(/^([\d-]+T\d\d)-(\d\d)-([\d.]+Z).*/, "$1:$2:$3")
 }
 
 function toFolder(folder: string): (mail: Mail) => Promise<unknown> {

@@ -1,5 +1,6 @@
 import { Accounts, newPassword } from "./Accounts.ts"
 import { Brakes } from "./Brakes.ts"
+import { forgetOld } from "./forgetOld.ts"
 import { Invitations } from "./Invitations.ts"
 import { LinkMails } from "./LinkMails.ts"
 import { Maintenance } from "./Maintenance.ts"
@@ -8,6 +9,8 @@ import { openAccountFiles } from "./openAccountFiles.ts"
 import { type MailServer, Postbox } from "./Postbox.ts"
 import { Sessions } from "./Sessions.ts"
 import { Workspaces } from "./Workspaces.ts"
+
+const day = 24 * 60 * 60 * 1000
 
 export interface WebSettings {
   /** Signs the sessions. */
@@ -73,6 +76,13 @@ export async function openWebServices(
       isConfirmed: true,
       ...(await newPassword(administratorPassword)),
     })
+  const tidyUp = () =>
+    postbox.workUnnoticed(
+      () => forgetOld(dataFolder, accounts, invitations),
+      "Old sign-ups, invitations and mails could not be removed:",
+    )
+  tidyUp()
+  const tidying = setInterval(tidyUp, day).unref()
   return {
     accounts,
     workspaces,
@@ -86,6 +96,7 @@ export async function openWebServices(
     confirmAddresses,
     ...(storageLimit !== undefined && { storageLimit }),
     async close() {
+      clearInterval(tidying)
       linkMails.close()
       await postbox.close()
       for (const table of [accounts, workspaces, invitations, maintenance]) await table.finished()

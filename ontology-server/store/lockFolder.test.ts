@@ -1,10 +1,10 @@
-import { rename, stat } from "node:fs/promises"
+import { cp, rename, stat } from "node:fs/promises"
 import { hostname } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { temporaryFolder } from "../testServer.ts"
 import { FolderHold } from "./FolderHold.ts"
-import { lockFolder } from "./lockFolder.ts"
+import { isLockCopied, lockFolder } from "./lockFolder.ts"
 
 test("a folder is locked by whatever path it is reached, until it is freed", async () => {
   const folder = await temporaryFolder()
@@ -13,6 +13,10 @@ test("a folder is locked by whatever path it is reached, until it is freed", asy
   const moved = join(await temporaryFolder(), "moved")
   await rename(folder, moved)
   expect(await lockFolder(moved)).toBeUndefined()
+  expect(await isLockCopied(moved)).toBe(false)
+  const copy = join(await temporaryFolder(), "copy")
+  await cp(moved, copy, { recursive: true })
+  expect([await lockFolder(copy), await isLockCopied(copy)]).toEqual([undefined, true])
   expect((await stat(join(moved, "lock"))).mode & 0o077).toBe(0)
   await (first ?? second)?.()
   const free = await lockFolder(moved)

@@ -1,8 +1,10 @@
 import { randomBytes } from "node:crypto"
-import { link, readFile, rename, rm, writeFile } from "node:fs/promises"
+import { link, readFile, rename, rm, stat, writeFile } from "node:fs/promises"
 import { connect, createServer } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+
+const patience = 1_000
 
 /**
  * Makes sure that one server at a time works in a folder; gives the function that frees it, or undefined
@@ -13,15 +15,31 @@ export async function lockFolder(
   folder: string,
   platform: NodeJS.Platform = process.platform,
 ): Promise<(() => Promise<void>) | undefined> {
-  const name = `kelvarin-${await secretOf(folder)}`
-  if (platform === "win32") return listen(`\\\\.\\pipe\\${name}`)
-  if (platform === "linux") return listen(`\0${name}`)
+  const path = await addressOf(folder, platform)
+  const sign = await signOf(folder)
+  const free = await listen(path, sign)
+  if (free || platform === "win32" || platform === "linux" || (await answer(path)) !== undefined) return free
   // Elsewhere the name is a file that outlives a killed process.
-  const path = join(tmpdir(), name)
-  const free = await listen(path)
-  if (free || (await answers(path))) return free
   await rm(path, { force: true })
-  return listen(path)
+  return listen(path, sign)
+}
+
+/** Whether the server that has the lock works in another folder, from which this one was copied. */
+export async function isLockCopied(folder: string, platform = process.platform): Promise<boolean> {
+  const told = await answer(await addressOf(folder, platform))
+  return Boolean(told) && told !== (await signOf(folder))
+}
+
+async function addressOf(folder: string, platform: NodeJS.Platform): Promise<string> {
+  const name = `kelvarin-${await secretOf(folder)}`
+  if (platform === "win32") return `\\\\.\\pipe\\${name}`
+  return platform === "linux" ? `\0${name}` : join(tmpdir(), name)
+}
+
+/** The same by whatever path the folder is reached, and another one for a copy. */
+async function signOf(folder: string): Promise<string> {
+  const { ino } = await stat(join(folder, "lock"), { bigint: true })
+  return String(ino)
 }
 
 /** Kept in the folder: the same by whatever path that is reached, and unknown to other accounts. */
@@ -38,9 +56,13 @@ async function secretOf(folder: string): Promise<string> {
   return readFile(path, "utf8")
 }
 
-function listen(path: string): Promise<(() => Promise<void>) | undefined> {
+function listen(path: string, sign: string): Promise<(() => Promise<void>) | undefined> {
   return new Promise((resolve, reject) => {
-    const server = createServer(socket => socket.destroy())
+    const server = createServer(socket => {
+      // Whoever asks and does not listen must not keep the folder from being freed.
+      socket.setTimeout(patience, () => socket.destroy())
+      socket.on("error", () => {}).end(sign)
+    })
     server.on("error", error => {
       if ("code" in error && error.code === "EADDRINUSE") resolve(undefined)
       else reject(error)
@@ -52,10 +74,14 @@ function listen(path: string): Promise<(() => Promise<void>) | undefined> {
   })
 }
 
-function answers(path: string): Promise<boolean> {
+/** What whoever listens there says; undefined when nobody does. */
+function answer(path: string): Promise<string | undefined> {
   return new Promise(resolve => {
-    const socket = connect(path)
-    socket.on("connect", () => resolve(true)).on("error", () => resolve(false))
-    socket.on("connect", () => socket.destroy())
+    let told = ""
+    const socket = connect(path).setEncoding("utf8")
+    socket.on("data", text => {
+      told += text
+    })
+    socket.on("end", () => resolve(told)).on("error", () => resolve(undefined))
   })
 }
