@@ -16,7 +16,7 @@ import { findClashes } from "../reasoning/findClashes.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { replaceFile } from "../store/replaceFile.ts"
-import { refuseWithoutRoom } from "../store/storedBytes.ts"
+import { refuseWithoutRoom, storeWithinLimit } from "../store/storedBytes.ts"
 import type { User } from "../store/User.ts"
 import { refuseDamaged } from "./askedByAssistant.ts"
 import { done } from "./edits.ts"
@@ -98,12 +98,15 @@ export function sourceRoutes(router: Router, services: Services): void {
     return takeOntologyFile(
       projects,
       path => receiveFile(context, path),
-      async ({ path }, name) => {
-        const bytes = await readFile(path)
+      async (received, name) => {
+        const bytes = await readFile(received.path)
         const stored = projects.find(params.pid)
-        if (stored && imports.get(params.pid)?.state === "failed") {
+        const project = projects.projectOf(params.pid)
+        if (stored && project && imports.get(params.pid)?.state === "failed") {
           // What could not be read never became an ontology that could be edited.
-          await replaceFile(stored.path, bytes)
+          await storeWithinLimit(services, services.web?.storageLimit, project.record, received, () =>
+            replaceFile(stored.path, bytes),
+          )
           await imports.announce(stored)
           return { ...done(undefined), sourceVersion: (await whenOpen(services, params.pid)).sourceVersion }
         }
