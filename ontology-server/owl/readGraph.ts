@@ -24,7 +24,7 @@ interface GraphPart {
  *
  * Of a part of a larger text `part` says what its names are elsewhere, and hears which triple tells which axiom.
  */
-export function readGraph(graph: Graph, ontology: Ontology, part?: GraphPart): void {
+export function readGraph(graph: Graph, ontology: Pick<Ontology, "state">, part?: GraphPart): void {
   const { table, words } = graph
   const subjects = graph.subjects.items
   const predicates = graph.predicates.items

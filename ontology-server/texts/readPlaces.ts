@@ -1,5 +1,5 @@
 import { Graph, type Term } from "../owl/Graph.ts"
-import { Ontology } from "../owl/Ontology.ts"
+import type { Ontology } from "../owl/Ontology.ts"
 import { readGraph } from "../owl/readGraph.ts"
 
 /** An axiom by its number, and a place in the text that helps to tell it. */
@@ -18,13 +18,17 @@ export function readPlaces(ontology: Ontology, read: (graph: Graph) => void): To
   const told: ToldAxiom[] = []
   const known = new Uint8Array(graph.size)
   const byTriple: (readonly [axiom: number, triple: number])[] = []
-  readGraph(graph, new Ontology(undefined, 64, ontology.table), {
-    surroundings: ontology,
-    tell(axiom, triple) {
-      byTriple.push([axiom, triple])
-      known[triple] = 1
+  readGraph(
+    graph,
+    { state: () => true },
+    {
+      surroundings: ontology,
+      tell(axiom, triple) {
+        byTriple.push([axiom, triple])
+        known[triple] = 1
+      },
     },
-  })
+  )
   const places = graph.places!.items
   const subjects = graph.subjects.items
   const objects = graph.objects.items

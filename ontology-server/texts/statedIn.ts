@@ -10,26 +10,38 @@ import { readOwlXml } from "../owl/readOwlXml.ts"
 import { readRdfXml } from "../owl/readRdfXml.ts"
 import { readTurtle } from "../owl/readTurtle.ts"
 
-type ReadPart = (text: Buffer, part: Ontology, surroundings: Ontology) => void
+/** Gives the numbers that the axioms of a text have in an ontology's table. */
+type ReadPart = (text: Buffer, surroundings: Ontology) => ReadonlySet<number>
 
+/** An ontology for a few axioms would need room for all that the table has. */
 const graphReader =
   (read: (text: Buffer, graph: Graph) => unknown): ReadPart =>
-  (text, part, surroundings) => {
-    const graph = new Graph(part.table, text.length / 30)
+  (text, surroundings) => {
+    const stated = new Set<number>()
+    const graph = new Graph(surroundings.table, text.length / 30)
     read(text, graph)
-    readGraph(graph, part, { surroundings, tell() {} })
+    readGraph(graph, { state: axiom => Boolean(stated.add(axiom)) }, { surroundings, tell() {} })
+    return stated
+  }
+const axiomReader =
+  (read: (text: Buffer, part: Ontology) => unknown): ReadPart =>
+  (text, { table }) => {
+    const part = new Ontology(undefined, 64, table)
+    const since = part.changesFromNow()
+    read(text, part)
+    return since.changed
   }
 const readers: Readonly<Partial<Record<OntologyFormat, ReadPart>>> = {
   turtle: graphReader(readTurtle),
   ntriples: graphReader(readTurtle),
   rdfxml: graphReader(readRdfXml),
   jsonld: graphReader((text, graph) => readJsonLd(text.toString(), graph)),
-  functional: (text, part) => readFunctional(text, "", part),
-  manchester: (text, part) => readManchester(text, "", part),
-  owlxml: (text, part) => readOwlXml(text, "", part),
-  obo(text, part) {
+  functional: axiomReader((text, part) => readFunctional(text, "", part)),
+  manchester: axiomReader((text, part) => readManchester(text, "", part)),
+  owlxml: axiomReader((text, part) => readOwlXml(text, "", part)),
+  obo: axiomReader((text, part) => {
     for (const axiom of readObo(text).axioms()) part.add(axiom)
-  },
+  }),
 }
 
 export function isReadInParts(format: OntologyFormat): boolean {
@@ -38,8 +50,5 @@ export function isReadInParts(format: OntologyFormat): boolean {
 
 /** The numbers of the axioms that a part of a text states, whose names mean what they mean in the ontology. */
 export function statedIn(text: Buffer, format: OntologyFormat, ontology: Ontology): ReadonlySet<number> {
-  const part = new Ontology(undefined, 64, ontology.table)
-  const since = part.changesFromNow()
-  readers[format]?.(text, part, ontology)
-  return since.changed
+  return readers[format]?.(text, ontology) ?? new Set()
 }
