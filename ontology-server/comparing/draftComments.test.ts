@@ -254,3 +254,19 @@ test.each(commented.flatMap(format => seeds.map(seed => [format, seed] as const)
     }
   },
 )
+
+test("a comment does not come back without the class that others have deleted", async () => {
+  const { start } = await newTeamStore("x.ttl", file)
+  let server = start()
+  const mine = () => server.draft("mia")
+  await typeSource(await mine(), text => text.replace("# about A0", "# mine\n# about A0"))
+  await typeSource(await mine(), text => text.replace("# mine\n", ""))
+  await edit(await server.shared(), { type: "deleteClass", iri: "http://x#A0" })
+  await pull(await mine(), new Map(), user("mia"))
+  await undo(await mine())
+  const linesOf = ({ ontology }: OpenOntology) => Array.from(ontology.axioms("Comment"), ({ text }) => text)
+  expect(linesOf(await mine())).not.toContain("mine")
+  await (await mine()).settled()
+  server = start()
+  expect(linesOf(await mine())).not.toContain("mine")
+})

@@ -1,6 +1,7 @@
 import { isRecord } from "../../protocol/checks.ts"
-import { type Axiom, type AxiomChanges, type CommentLine, wholeFile } from "./axioms.ts"
+import { type Axiom, type AxiomChanges, type CommentLine, type Iri, wholeFile } from "./axioms.ts"
 import type { Ontology } from "./Ontology.ts"
+import { isStandardIri } from "./vocabulary.ts"
 
 /** What the notes of a line say that stood above everything else in its text. */
 export const inHead = "head"
@@ -11,6 +12,21 @@ export const inComment = "in "
 export function withoutComments({ added, removed }: AxiomChanges): AxiomChanges {
   const isSaid = ({ type }: Axiom) => type !== "Comment"
   return { added: added.filter(isSaid), removed: removed.filter(isSaid) }
+}
+
+/** Changes without comments about entities of which nothing else is said: others have deleted these meanwhile. */
+export function withoutLostComments(ontology: Ontology, { added, removed }: AxiomChanges): AxiomChanges {
+  if (!added.some(({ type }) => type === "Comment")) return { added, removed }
+  const { table } = ontology
+  const named = new Set<number>()
+  for (const axiom of added)
+    if (axiom.type !== "Comment") table.eachNameIn(table.intern(axiom), name => named.add(name))
+  const isThere = (entity: Iri) =>
+    entity === wholeFile ||
+    isStandardIri(entity) ||
+    named.has(table.findName(entity)) ||
+    ontology.isNamedBeside(table.findName(entity), new Set())
+  return { added: added.filter(axiom => axiom.type !== "Comment" || isThere(axiom.subject)), removed }
 }
 
 /** The comments for the head of a new text, each with its lines. */

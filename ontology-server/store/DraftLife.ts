@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto"
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { AxiomChanges } from "../owl/axioms.ts"
+import { withoutLostComments } from "../owl/comments.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { mostAtOnce } from "../owl/PackedChanges.ts"
 import { inSlices, timeSlices } from "../timeSlices.ts"
@@ -91,12 +92,10 @@ export class DraftLife {
         if (undone.has(part)) continue
         if (changes.added.length + changes.removed.length > mostAtOnce)
           await inSlices(ontology.toggle([...changes.removed, ...changes.added]))
-        else
-          steps.include(
-            set.id,
-            part,
-            numbered(ontology.table, makeChanges(ontology, axiomsOf(ontology.table, changes), true)),
-          )
+        else {
+          const left = withoutLostComments(ontology, axiomsOf(ontology.table, changes))
+          steps.include(set.id, part, numbered(ontology.table, makeChanges(ontology, left, true)))
+        }
       }
     await OntologyHeader.renew(ontology, since.changed)
   }

@@ -1,5 +1,5 @@
 import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
-import { withoutComments } from "../owl/comments.ts"
+import { withoutComments, withoutLostComments } from "../owl/comments.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { AxiomDifference } from "./AxiomDifference.ts"
 import { opposite } from "./makeChanges.ts"
@@ -44,8 +44,9 @@ export function takeStep(
   for (const part of order) {
     const written = type === "undo" ? opposite(content[part]!) : content[part]!
     const { added, removed } = named ? named.follow(written) : written
-    const changes = { added: added.filter(isWanted), removed: removed.filter(isWanted) }
     const renaming = named && !named.isTaken ? apply(named.renaming) : { added: [], removed: [] }
+    const wanted = { added: added.filter(isWanted), removed: removed.filter(isWanted) }
+    const changes = withoutLostComments(ontology, wanted)
     const reason = named?.isTaken
       ? "The old name is in use again."
       : obstacleTo(withoutComments(changes), ontology, since, nameOf)
