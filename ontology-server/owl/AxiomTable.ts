@@ -1,4 +1,5 @@
 import { isRecord } from "../../protocol/checks.ts"
+import type { Steps } from "../timeSlices.ts"
 import {
   type Annotation,
   type Axiom,
@@ -368,6 +369,12 @@ export class AxiomTable {
   /** The same for one who goes on adding to the table. */
   copy(): PackedAxiomTable {
     return { texts: this.texts.copy(), nodes: this.nodes.copy(), nameCount: this.#nameCount }
+  }
+
+  /** The same while others have their turn: it only holds when nobody adds anything meanwhile. */
+  *copying(): Steps<PackedAxiomTable> {
+    const nodes = yield* this.nodes.copying()
+    return { texts: this.texts.copy(), nodes, nameCount: this.#nameCount }
   }
 
   /** The node that a text alone makes: a name, or a literal without language and datatype. -1 when there is none. */

@@ -1,3 +1,5 @@
+import type { Steps } from "../timeSlices.ts"
+
 /**
  * A growing list of whole numbers in shared memory, so that a worker thread reads it without a copy.
  * Room that is never used costs nothing, growing does: ask for plenty.
@@ -56,6 +58,18 @@ export function grownBytes(bytes: Uint8Array, length: number): Uint8Array {
   const grown = sharedBytes(length)
   grown.set(bytes)
   return grown
+}
+
+const copiedAtOnce = 1_000_000
+
+/** A copy that is made while others have their turn. */
+export function* copying<Numbers extends Int32Array | Uint8Array>(items: Numbers): Steps<Numbers> {
+  const copy = items instanceof Int32Array ? sharedInts(items.length) : sharedBytes(items.length)
+  for (let start = 0; start < items.length; start += copiedAtOnce) {
+    copy.set(items.subarray(start, start + copiedAtOnce), start)
+    yield
+  }
+  return copy as Numbers
 }
 
 /** The same in memory of its own, so that it can be changed while others go on with the first. */

@@ -1,4 +1,5 @@
-import { bucketsFor, IntList, sharedInts, unshared } from "./IntList.ts"
+import type { Steps } from "../timeSlices.ts"
+import { bucketsFor, copying, IntList, sharedInts, unshared } from "./IntList.ts"
 
 export interface PackedNodes {
   readonly nodes: Int32Array
@@ -132,6 +133,11 @@ export class NodeTable {
   /** Uses are written into nodes that exist already, so a table that goes on growing gives away a copy of these. */
   copy(): PackedNodes {
     return { ...this.pack(), nodes: unshared(this.#nodes.items.subarray(0, this.#nodes.length)) }
+  }
+
+  *copying(): Steps<PackedNodes> {
+    const nodes = yield* copying(this.#nodes.items.subarray(0, this.#nodes.length))
+    return { ...this.pack(), nodes }
   }
 
   pack(): PackedNodes {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import type { Axiom } from "./axioms.ts"
-import { Ontology } from "./Ontology.ts"
+import { Ontology, packInSlices } from "./Ontology.ts"
 import { rdfs, xsd } from "./vocabulary.ts"
 
 const x = (name: string) => `http://x.org/#${name}`
@@ -83,4 +83,20 @@ test("an entity is what the axioms use it as, until the last of them goes", () =
   ontology.remove(declaration)
   expect(ontology.kindsOf(x("Fish"))).toEqual([])
   expect(ontology.count("Declaration")).toBe(0)
+})
+
+test("a copy for a thread that is made while others edit has one state", async () => {
+  const ontology = Ontology.of()
+  const add = (number: number) =>
+    ontology.add({ type: "Declaration", kind: "Class", entity: `http://x.org/C${number}` })
+  for (let number = 0; number < 300_000; number++) add(number)
+  let [next, size] = [300_000, 0]
+  const edits = setInterval(() => next < 300_003 && add(next++))
+  const packed = await packInSlices(ontology, () => {
+    size = ontology.size
+  })
+  clearInterval(edits)
+  const copy = new Ontology(packed)
+  expect([copy.size, copy.fingerprint]).toEqual([size, ontology.fingerprint])
+  expect([...copy.entities("Class")]).toHaveLength(size)
 })

@@ -13,7 +13,7 @@ import {
 } from "./AxiomTable.ts"
 import type { Axiom, AxiomChanges, AxiomOf, AxiomType, EntityKind, Iri, Role } from "./axioms.ts"
 import { ChangesSince } from "./ChangesSince.ts"
-import { grownBytes, IntList, sharedBytes, unshared } from "./IntList.ts"
+import { copying, grownBytes, IntList, sharedBytes, unshared } from "./IntList.ts"
 import { owl, rdf, rdfs } from "./vocabulary.ts"
 
 export interface PackedOntology {
@@ -446,6 +446,23 @@ export class Ontology {
     }
   }
 
+  /** What `pack(false)` gives, for `packInSlices`. */
+  *packing(): Steps<PackedOntology> {
+    const { items, length } = this.#entityUses
+    const entityUses = yield* copying(items.subarray(0, length))
+    const stated = yield* copying(this.#stated.subarray(0, this.table.nodes.length))
+    const table = yield* this.table.copying()
+    const counts = [...this.#counts]
+    return {
+      table,
+      entityUses,
+      stated,
+      order: this.#order.pack(),
+      counts,
+      fingerprint: [...this.#fingerprint],
+    }
+  }
+
   /** States axioms of the table that it did not state, and the other way round. */
   *toggle(nodes: Iterable<number>): Steps<void> {
     for (const node of nodes) {
@@ -592,6 +609,25 @@ function scattered(number: number): number {
   const first = Math.imul(number ^ (number >>> 16), 0x85ebca6b)
   const second = Math.imul(first ^ (first >>> 13), 0xc2b2ae35)
   return second ^ (second >>> 16)
+}
+
+/**
+ * What another thread needs to have a large ontology, copied while others have their turn. `begin` is called at the moment whose state
+ * that is.
+ */
+export async function packInSlices(ontology: Ontology, begin: () => void): Promise<PackedOntology> {
+  const { nodes } = ontology.table
+  for (let tries = 0; tries < mostTries; tries++) {
+    const { revision } = ontology
+    const { length } = nodes
+    const packed = await inSlices(ontology.packing())
+    // Other ontologies may have added to the table.
+    if (revision !== ontology.revision || length !== nodes.length) continue
+    begin()
+    return packed
+  }
+  begin()
+  return ontology.pack(false)
 }
 
 /** Reads ontologies in steps that let others have their turn, and anew when somebody has changed one. */

@@ -132,7 +132,7 @@ export function exportRoutes(router: Router, services: Services): void {
 async function textOf(open: OpenOntology, format: OntologyFormat): Promise<EditedText> {
   return format === open.format
     ? (await open.text()).text
-    : EditedText.of(await writeOntology(open.ontology, format))
+    : EditedText.of(await writeOntology(open.ontology, format, () => {}))
 }
 
 function formatIn(query: Fields): OntologyFormat {

@@ -106,8 +106,11 @@ export class SourceTexts {
       const { text, version } = await open.text()
       return SourceText.of(await text.joined(), version)
     }
-    const { sourceVersion } = open
-    return SourceText.of(await writeOntology(open.ontology, format), sourceVersion)
+    let { sourceVersion } = open
+    const text = await writeOntology(open.ontology, format, () => {
+      sourceVersion = open.sourceVersion
+    })
+    return SourceText.of(text, sourceVersion)
   }
 
   /** What the source view shows: a text that somebody put in its place since the last change and save, else the written one. */
