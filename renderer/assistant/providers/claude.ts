@@ -79,15 +79,22 @@ export const claude: Provider = {
           break
         case "content_block_stop":
           unfinishedCalls.delete(index)
-          if (block && inputs.has(index)) block.input = readInput(block, inputs.get(index))
           break
         case "message_delta":
           stopReason = readField(delta, "stop_reason") ?? stopReason
           Object.assign(usage, readField(event, "usage"))
       }
     }
-    // A call that broke off would run with half of its arguments.
-    if (stopReason === null || unfinishedCalls.size > 0) return null
+    if (stopReason === null) return null
+    // The calls of an answer that was ended early are never run, and need not be readable.
+    if (!earlyEnds.has(stopReason)) {
+      // A call that broke off would run with half of its arguments.
+      if (unfinishedCalls.size > 0) return null
+      for (const [index, json] of inputs) {
+        const call = content[index]
+        if (call) call.input = readInput(call, json)
+      }
+    }
     return { type: "message", role: "assistant", content, stop_reason: stopReason, usage }
   },
 
@@ -167,7 +174,7 @@ function isEmptyText(block: unknown): boolean {
   return readField(block, "type") === "text" && textAt(block, "text").trim() === ""
 }
 
-function readInput(call: unknown, json = ""): unknown {
+function readInput(call: unknown, json: string): unknown {
   const input = parseJson(json || "{}")
   if (input === undefined) throw malformedArguments("Claude", textAt(call, "name"))
   return input

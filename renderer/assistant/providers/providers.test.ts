@@ -36,6 +36,27 @@ test("what a model only thinks is kept for it, and never shown", () => {
   })
 })
 
+test("a call that is cut off at the token limit says so", () => {
+  const half = '{"groups":[{"ti'
+  const asked = { id: "1", function: { name: "t", arguments: half } }
+  const ofOpenai = openai.join([
+    { choices: [{ delta: { tool_calls: [{ index: 0, ...asked }] } }] },
+    { choices: [{ delta: {}, finish_reason: "length" }] },
+  ])
+  expect(() => openai.parseProviderTurn(ofOpenai)).toThrow("hit the token limit")
+  const ofClaude = claude.join([
+    {
+      type: "content_block_start",
+      index: 0,
+      content_block: { type: "tool_use", id: "1", name: "t", input: {} },
+    },
+    { type: "content_block_delta", index: 0, delta: { type: "input_json_delta", partial_json: half } },
+    { type: "content_block_stop", index: 0 },
+    { type: "message_delta", delta: { stop_reason: "max_tokens" } },
+  ])
+  expect(() => claude.parseProviderTurn(ofClaude)).toThrow("hit the token limit")
+})
+
 test("what a provider has sent goes back to it as it was, with fields that we do not know", () => {
   const message = { role: "assistant", content: null, tool_calls: [{ id: "1", x: 1 }], refusal: null }
   expect(openai.withResults({ choices: [{ message }] }, results)[0]).toEqual(message)

@@ -101,10 +101,12 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
         if (!known) return
         try {
           await replaceStoredFile(known.projectId, known.fileId, toFile(file))
-          if (get().loadFailure) await get().retryOpenFailedFile()
+          // What could not be read never became a step that could be undone.
+          const { loadFailure, retryOpenFailedFile } = get()
+          if (loadFailure) await retryOpenFailedFile()
           notificationService.success(
             "File Taken Over",
-            "The project has the file's version. Undo takes that back.",
+            `The project has the file's version.${loadFailure ? "" : " Undo takes that back."}`,
           )
         } catch (error) {
           notificationService.error(failed, apiErrorText(error, "Please try again."))
