@@ -4,6 +4,7 @@ import { isId } from "./OboNames.ts"
 import {
   oboCharacteristics,
   oboTags,
+  partProperty,
   restrictions,
   reversibleChain,
   synonymProperty,
@@ -165,15 +166,28 @@ export function oboLineWriter(
       const isNamed = typeof operand === "string"
       const restriction = isUnion || isNamed ? undefined : restrictionOf(operand)
       const parts = isNamed ? [operand] : restriction?.parts
-      const write = (more?: Annotations) => parts && linkOf(parts, more, restriction?.qualifiers)
-      return { isNamed, write, value: write() }
+      const write = (own: Annotations) => linkOf(parts ?? [operand], own, restriction?.qualifiers)
+      return { isNamed, target: parts?.at(-1), write, value: write([]) }
     })
+    if (lines.some(({ value }) => value === undefined)) return undefined
     // What a thing is comes before how it differs.
     lines.sort(
       (one, other) =>
         Number(other.isNamed) - Number(one.isNamed) || compareText(one.value ?? "", other.value ?? ""),
     )
-    const values = lines.map(({ write, value }, index) => (index === 0 ? write(annotations) : value))
+    const general: Annotation[] = []
+    const own = new Map<(typeof lines)[number], Annotation[]>()
+    for (const annotation of annotations ?? []) {
+      const part = partOf(annotation)
+      const line = part && lines.findLast(({ target }) => target === part)
+      const { property, value } = annotation
+      if (line) own.set(line, [...(own.get(line) ?? []), { property, value }])
+      else general.push(annotation)
+    }
+    // The first line speaks for the whole definition.
+    if (own.size === lines.length) return undefined
+    lines.sort((one, other) => Number(own.has(one)) - Number(own.has(other)))
+    const values = lines.map((line, index) => line.write(index === 0 ? general : own.get(line)))
     return values.every(value => value !== undefined) ? values.map(value => ({ tag, value })) : undefined
   }
 
@@ -290,6 +304,13 @@ export function contextOf({
   return typeof property === "string" && typeof filler === "string"
     ? { name, parts: [property, filler] }
     : undefined
+}
+
+/** The class by which a qualifier tells that it is about one part of a definition only. */
+function partOf({ annotations }: Annotation): Iri | undefined {
+  const [note, ...more] = annotations ?? []
+  const isPart = note?.property === partProperty && !note.annotations && more.length === 0
+  return isPart && typeof note.value === "string" ? note.value : undefined
 }
 
 interface Restriction {

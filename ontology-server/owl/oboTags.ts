@@ -49,6 +49,9 @@ export function synonymProperty(scope: string): Iri {
 export const xrefProperty = oboInOwl("hasDbXref")
 export const synonymTypeProperty = oboInOwl("hasSynonymType")
 
+/** Names the part of a definition that a qualifier is about, where that is not the first one. */
+export const partProperty = rdfs("seeAlso")
+
 /** Marks a chain that a relation always consists of. */
 export const reversibleChain = obo("IAO_isReversiblePropertyChain")
 

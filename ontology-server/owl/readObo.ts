@@ -11,6 +11,7 @@ import {
   oboLabels,
   oboTags,
   ownVersion,
+  partProperty,
   restrictions,
   reversibleChain,
   synonymProperty,
@@ -360,8 +361,10 @@ export function readObo(text: string | Buffer): Ontology {
   }
 
   function define({ operands, annotations }: Definition, clause: Clause, operand: number): void {
+    const own = annotationsOf(clause)
+    const part = () => annotation(partProperty, namesOf(clause.value).at(-1)!)
+    annotations.push(...(operands.length === 0 ? own : own.map(each => table.annotated(each, [part()]))))
     operands.push(operand)
-    annotations.push(...annotationsOf(clause))
   }
 
   /** A relation may be declared as one that says nothing about the things themselves. */

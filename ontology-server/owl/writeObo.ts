@@ -297,7 +297,7 @@ function inOrder(lines: readonly OboLine[], order: readonly string[]): OboLine[]
   return lines.toSorted(
     (one, other) =>
       order.indexOf(one.tag) - order.indexOf(other.tag) ||
-      (one.tag === "intersection_of" ? 0 : compareText(one.value, other.value)),
+      (/^(?:intersection|union)_of$/.test(one.tag) ? 0 : compareText(one.value, other.value)),
   )
 }
 
