@@ -1,6 +1,7 @@
 import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { Axiom } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
+import { IntList } from "../owl/IntList.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { changeText, prepareText, withRounds } from "../texts/changeText.ts"
 import { timeSlices } from "../timeSlices.ts"
@@ -16,7 +17,7 @@ export class SourceText {
   readonly sourceVersion: number
   /** Somebody put it there in place of the written one. */
   readonly isReplaced: boolean
-  #lineStarts: Promise<readonly number[]> | undefined
+  #lineStarts: Promise<Int32Array> | undefined
 
   static async of(text: Uint8Array, sourceVersion: number, isReplaced = false): Promise<SourceText> {
     const own = Buffer.from(text.buffer, text.byteOffset, text.byteLength)
@@ -41,16 +42,17 @@ export class SourceText {
     return { text, total: starts.length }
   }
 
-  async #findLines(): Promise<readonly number[]> {
+  async #findLines(): Promise<Int32Array> {
     const pause = timeSlices()
-    const starts: number[] = []
+    // Room that is not used costs nothing, growing does.
+    const starts = new IntList(64 + this.bytes.length / 16)
     for (let start = 0; start < this.bytes.length; ) {
       starts.push(start)
       const end = this.bytes.indexOf(10, start)
       start = end < 0 ? this.bytes.length : end + 1
       if (starts.length % 1000 === 0 && pause.isDue) await pause.take()
     }
-    return starts
+    return starts.items.subarray(0, starts.length)
   }
 }
 
@@ -205,8 +207,9 @@ export class SourceTexts {
 
 async function dropOldest(kept: ReadonlyMap<Promise<SourceText>, () => void>): Promise<void> {
   let size = 0
-  for (const [text, drop] of [...kept].reverse()) {
+  for (const [index, [text, drop]] of [...kept].reverse().entries()) {
     size += (await text.catch(() => undefined))?.bytes.length ?? 0
-    if (size > mostBytes) drop()
+    // Whoever reads on in a very large one would else wait for each page.
+    if (index > 0 && size > mostBytes) drop()
   }
 }
