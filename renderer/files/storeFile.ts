@@ -1,11 +1,14 @@
 import { apiClient, type UploadProgress } from "../core/apiClient.ts"
 import { linkDesktopFile } from "../core/desktopFiles.ts"
 import { originOf } from "../core/pickOntologyFile.ts"
+import { failureStatus } from "../core/serverAnswers.ts"
 import { importKey } from "./fileImports.ts"
 import { copyFileName, findStoredFile } from "./projectFiles.ts"
 
 interface Storing {
   readonly name?: string
+  /** The project had no file of this name just now. */
+  readonly isNameFree?: boolean
   readonly onUploadProgress?: (progress: UploadProgress) => void
 }
 
@@ -20,16 +23,25 @@ interface StoredFile {
 export async function storeFile(
   projectId: string,
   file: File,
-  { name = file.name, onUploadProgress }: Storing = {},
+  { name = file.name, isNameFree = false, onUploadProgress }: Storing = {},
 ): Promise<StoredFile> {
   const body = new FormData()
   body.append("file", file, name)
   body.append("fileName", name)
   body.append("fileType", file.type || "application/rdf+xml")
-  const stored: { fileId?: string; id?: string; filename?: string } = await apiClient.request(
-    "POST /api/projects/{projectId}/files",
-    { params: { projectId }, body, ...(onUploadProgress && { onUploadProgress }) },
-  )
+  const stored: { fileId?: string; id?: string; filename?: string } = await apiClient
+    .request("POST /api/projects/{projectId}/files", {
+      params: { projectId },
+      body,
+      ...(onUploadProgress && { onUploadProgress }),
+    })
+    .catch(async failure => {
+      // Perhaps the answer alone was lost.
+      const isRefused = Number(failureStatus(failure)) < 500
+      const arrived = isNameFree && !isRefused && (await findStoredFile(projectId, name).catch(() => null))
+      if (!arrived) throw failure
+      return { fileId: arrived.id, filename: arrived.name }
+    })
   const fileId = stored.fileId ?? stored.id
   await linkDesktopFile(originOf(file), projectId, fileId)
   return { fileId, fileName: stored.filename ?? name }

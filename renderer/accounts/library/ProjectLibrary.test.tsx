@@ -135,6 +135,19 @@ describe("in the desktop application", () => {
     expect(screen.queryByText(/was not added/)).toBeNull()
   })
 
+  test("a file whose upload was not answered counts when it has arrived", async () => {
+    const loseAnswer = () => {
+      server.answer({ [CHECK]: { exists: true, existingFile: { fileId: "1", fileName: "new.owl" } } })
+      throw new Error("Network error")
+    }
+    server.answer({ [UPLOAD]: loseAnswer })
+    open()
+    await screen.findByText("wine.owl")
+    await pick("new.owl")
+    await screen.findByText('File "new.owl" uploaded successfully')
+    expect(screen.queryByText(/was not added/)).toBeNull()
+  })
+
   test("a new file needs a free name with a known ending", async () => {
     server.answer({
       [CHECK]: ({ url }: { url: string }) => ({

@@ -71,7 +71,10 @@ export function useFileUploads({
   }
 
   /** `replaces` is the id of the stored file whose place it takes. */
-  const uploadProjectFile = async (file: File, name: string, replaces: string | undefined) => {
+  const uploadProjectFile = async (
+    file: File,
+    { name, isNameFree, replaces }: { name: string; isNameFree: boolean; replaces: string | undefined },
+  ) => {
     const { size } = file
     const isLarge = size > LARGE_FILE
     const estimate = size > SLOW_FILE ? `${formatFileSize(size)} — ${estimateImportTime(size)}` : undefined
@@ -89,7 +92,7 @@ export function useFileUploads({
         showLibraryNotice(`"${name}" was replaced. Undo in the editor takes that back.`, "success")
         return onStored(replaces)
       }
-      const { fileId } = await storeFile(projectId, file, { name, onUploadProgress })
+      const { fileId } = await storeFile(projectId, file, { name, isNameFree, onUploadProgress })
       showLibraryNotice(
         isLarge
           ? `Large file "${name}" uploaded successfully! Processing in background...`
@@ -107,6 +110,7 @@ export function useFileUploads({
     if (refusal) return reportProblem({ fileName: file.name, reason: refusal })
     let { name } = file
     let replaces: string | undefined
+    let isNameFree = false
     try {
       const taken = await findStoredFile(projectId, name)
       const choice = choices.get(file)
@@ -116,11 +120,12 @@ export function useFileUploads({
       }
       if (taken && choice === "replace") replaces = taken.id
       else if (taken) name = await freeCopyName(projectId, name)
+      isNameFree = replaces === undefined
     } catch {
       // The server refuses a taken name as well; it never replaces a stored file.
       showLibraryNotice("Unable to check for duplicates. Proceeding with upload...", "error")
     }
-    await uploadProjectFile(file, name, replaces)
+    await uploadProjectFile(file, { name, isNameFree, replaces })
   }
 
   /** Adds files to the line. */
