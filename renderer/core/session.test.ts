@@ -154,6 +154,21 @@ describe("in the code editor", () => {
     expect(state().user?.userId).toBe("ben")
   })
 
+  test.each([
+    ["somebody else's", { userId: "ben", iat: 1 }],
+    ["the one just ended", { ...ann, iat: 2 }],
+  ])("whoever has signed out is not signed in by a late answer with %s", async (_, late) => {
+    openPage()
+    vi.advanceTimersByTime(10_000)
+    answers["POST /api/auth/login"] = { token: testToken({ ...ann, iat: 2 }) }
+    await state().login("ann", "secret")
+    state().logout()
+    handOver(testToken(late))
+    expect([state().user, localStorage.getItem("authToken")]).toEqual([null, null])
+    handOver(testToken({ ...ann, iat: 3 }))
+    expect(state().user?.userId).toBe("ann")
+  })
+
   test("an older token of the same user takes nothing back", () => {
     const issued = (iat: number) => testToken({ ...ann, iat, email: `${iat}@x.example` })
     openPage()

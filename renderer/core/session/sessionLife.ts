@@ -43,8 +43,12 @@ const EXPIRED_TEXT = "Session expired. Please login again."
 
 /** How a session is found again, kept true and ended. */
 export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
+  /** That of whoever has signed out here last. */
+  let endedToken: string | null = null
+
   function signOut(isExpired: boolean): void {
     if (isDesktopApp()) return
+    endedToken = localStore.get("authToken") ?? endedToken
     clearSessionCache()
     clearLastOpenedState()
     forgetSpreadsheetImport()
@@ -105,11 +109,15 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
   }
 
   let hasHostAnswered = false
-  /** The host may not have heard yet of a newer token of the same user, or of who has signed in on the form while it was silent. */
+  /**
+   * The host may not have heard yet of a newer token of the same user, of who has signed in on the form while it was silent, or that
+   * they have signed out again.
+   */
   function isOvertaken(told: string): boolean {
-    const stored = localStore.get("authToken")
-    if (!stored || !isOlderToken(told, stored)) return false
-    const isSameUser = decodeAuthToken(told).userId === decodeAuthToken(stored).userId
+    if (told === endedToken) return true
+    const latest = localStore.get("authToken") ?? endedToken
+    if (!latest || !isOlderToken(told, latest)) return false
+    const isSameUser = decodeAuthToken(told).userId === decodeAuthToken(latest).userId
     return isSameUser || (get().hasSignedIn && !hasHostAnswered)
   }
 
