@@ -37,3 +37,35 @@ test("anything is found with one key and opened where it stands, by keyboard alo
   await page.keyboard.press("Enter")
   await expect(row("served with")).toHaveAttribute("aria-selected", "true")
 })
+
+test("a class is found by its label in another language and in any spelling", async ({
+  window: page,
+  server,
+}) => {
+  const labels = `:Tooth a owl:Class ; rdfs:label "tooth"@en , "Zähnchen"@de . :C7 a owl:Class ; rdfs:label "Café İzmir" .`
+  await openNewFile(page, server, "Body", "body.ttl", `${ontology}\n${labels}`)
+  const row = (name: string) => page.getByRole("treeitem", { name, exact: true })
+  const search = page.getByPlaceholder("Search classes...")
+  await search.fill("za\u0308hn")
+  await expect(row("Drink")).toBeHidden()
+  await expect(row("tooth")).toBeVisible()
+  await search.fill("cafe\u0301 izmir")
+  await expect(row("tooth")).toBeHidden()
+  await row("Café İzmir").click()
+
+  await page
+    .getByRole("region", { name: "SubClass Of", exact: true })
+    .getByRole("heading")
+    .getByRole("button")
+    .click()
+  const dialog = page.getByRole("dialog")
+  await dialog.getByRole("textbox").fill("zähn")
+  await expect(dialog.getByRole("treeitem")).toHaveText(["owl:Thing", "tooth"])
+  await page.getByRole("tab", { name: "Class expression editor" }).click()
+  await dialog.getByRole("textbox").pressSequentially("not zäh")
+  await expect(page.getByRole("listbox", { name: "Suggestions" }).getByRole("option")).toHaveText([
+    "toothZähnchen",
+  ])
+  await page.keyboard.press("Enter")
+  await expect(dialog.getByRole("textbox")).toHaveValue("not tooth")
+})
