@@ -12,8 +12,8 @@ export interface Measurement {
 
 const folder = new URL("./bench/", import.meta.url)
 const chosen = process.argv.slice(2)
-/** These take half an hour, and the memory of a whole machine. */
-const onlyNamed = ["giant"]
+/** These take long, and much of a machine. */
+const onlyNamed = ["giant", "years"]
 const files = (await readdir(folder))
   .filter(file => file.endsWith(".ts"))
   .filter(file =>

@@ -190,11 +190,14 @@ test("all workspaces of an account together keep no more than its limit", async 
       format: "turtle",
     })
   expect(await replace("# ".repeat(1_000_000))).toMatchObject(refused)
-  expect((await replace("<a:b> a <a:c> .")).status).toBe(200)
-
   // Nor does a file that cannot be read make room for a larger one.
   const broken = `${projectId}--${(await server.as("olga", "POST", files, uploadForm("e.ttl", "<a:b>"))).body.fileId}`
   await server.as("olga", "GET", `/api/ontology/${broken}/content`)
   const mended = uploadForm("e.ttl", "# ".repeat(60))
   expect(await server.as("olga", "POST", `/api/ontology/${broken}/replace`, mended)).toMatchObject(refused)
+
+  expect((await replace("<a:b> a <a:c> .")).status).toBe(200)
+  const later = await server.as("olga", "GET", "/api/projects/storage-usage?workspaceId=lab")
+  // The change log counts, too.
+  expect(later.body.usagePercent).toBeGreaterThan(100)
 })

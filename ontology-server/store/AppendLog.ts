@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs"
 import { type FileHandle, open } from "node:fs/promises"
-import { dirname } from "node:path"
+import { dirname, join } from "node:path"
 import { promisify } from "node:util"
 import { constants, crc32, deflate, inflate } from "node:zlib"
 import { isFormerComment, linesOf } from "../owl/comments.ts"
@@ -197,6 +197,11 @@ export class AppendLog<Head extends object, Body extends object> {
     this.#length = offset
     return positions
   }
+}
+
+/** The change log of an ontology or draft in this folder. */
+export function logIn(folder: string): string {
+  return join(folder, "changes.log")
 }
 
 /** Where the next line begins. */

@@ -1,6 +1,5 @@
 import { randomUUID } from "node:crypto"
 import { readFile } from "node:fs/promises"
-import { join } from "node:path"
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
 import type { ChangesSince } from "../owl/ChangesSince.ts"
@@ -14,8 +13,8 @@ import { Refusal } from "../Refusal.ts"
 import type { EditedText } from "../texts/EditedText.ts"
 import { withStanzas } from "../texts/isImplied.ts"
 import { readWithComments } from "../texts/readWithComments.ts"
-import { inSlices } from "../timeSlices.ts"
-import { AppendLog, type LogEntry, readBody } from "./AppendLog.ts"
+import { inSlices, timeSlices } from "../timeSlices.ts"
+import { AppendLog, type LogEntry, logIn, readBody } from "./AppendLog.ts"
 import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep } from "./ChangeHistory.ts"
 import {
   bulkEdit,
@@ -353,7 +352,9 @@ export class OpenOntology {
     /** Logs may have other signs for the change sets in force. */
     const signs = new Map<string, string>()
     const now = ({ text, changes }: TextVersion) => ({ text, changes: signs.get(changes) ?? changes })
+    const pause = timeSlices()
     for (const { head, body } of entries) {
+      if (pause.isDue) await pause.take()
       if (head.type === "saved") {
         typed = undefined
         const { from, to, auditId } = head
@@ -381,14 +382,15 @@ export class OpenOntology {
         head.type !== "settles"
       ) {
         this.history.follow(head, body)
-        if (head.type !== "refused") steps.push({ head, body })
+        if (head.type === "refused") continue
+        steps.push({ head, body })
+        this.#places.note(head.time, body)
       }
     }
     this.#lastStep = steps.at(-1)?.head ?? this.#lastStep
     if (typedAt > this.#lastStep.time) this.#lastStep = { ...this.#lastStep, time: typedAt }
     rememberStepTime(this.#lastStep.time)
     this.#earlierSteps = steps.slice(-keptSteps)
-    for (const { head, body } of steps) this.#places.note(head.time, body)
     // Steps that the file holds already change nothing, so it does no harm to make too many again.
     const held = heldTo(entries, damagedAt)
     const saved = steps.findLastIndex(({ body }) => body.offset <= held) + 1
@@ -970,8 +972,4 @@ export class OpenOntology {
 
 function oldEntries(count: number): string {
   return count === 1 ? "one old entry of the history is" : `${count} old entries of the history are`
-}
-
-function logIn(folder: string): string {
-  return join(folder, "changes.log")
 }

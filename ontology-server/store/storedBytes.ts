@@ -1,27 +1,36 @@
 import { stat } from "node:fs/promises"
 import { Refusal } from "../Refusal.ts"
+import { logIn } from "./AppendLog.ts"
 import type { FileRecord, Memberships, Project } from "./Project.ts"
 import type { IncomingFile, ProjectStore } from "./ProjectStore.ts"
+import { severalAtOnce } from "./severalAtOnce.ts"
 import { Turns } from "./Turns.ts"
 
 export const gigabyte = 1024 ** 3
 
-/** How much the files of these projects take. */
+/** How much the files of these projects take, each with its change log. */
 export async function storedBytes(
   projects: ProjectStore,
   counts: (project: Project) => boolean,
 ): Promise<number> {
-  let bytes = 0
-  for (const project of projects.all())
-    if (counts(project))
-      for (const file of project.files.values()) bytes += await sizeOf(projects, project, file)
-  return bytes
+  const files = [...projects.all()]
+    .filter(counts)
+    .flatMap(project => [...project.files.values()].map(file => ({ project, file })))
+  const sizes = await severalAtOnce(files, async ({ project, file }) => {
+    const stored = projects.find(projects.ontologyId(project, file))
+    return stored ? (await sizeAt(stored.path)) + (await sizeAt(logIn(stored.folder))) : 0
+  })
+  return sizes.reduce((total, size) => total + size, 0)
 }
 
 export async function sizeOf(projects: ProjectStore, project: Project, file: FileRecord): Promise<number> {
   const stored = projects.find(projects.ontologyId(project, file))
-  // Deleted meanwhile.
-  return stored ? (await stat(stored.path).catch(() => ({ size: 0 }))).size : 0
+  return stored ? sizeAt(stored.path) : 0
+}
+
+async function sizeAt(path: string): Promise<number> {
+  // Deleted meanwhile, or never edited.
+  return (await stat(path).catch(() => ({ size: 0 }))).size
 }
 
 interface Stored {
