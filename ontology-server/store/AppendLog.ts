@@ -41,6 +41,7 @@ const newline = 10
 const tab = 9
 /** A line is `{checksum in 8 hex digits}{head}\t{body}\n`; JSON texts hold neither raw tabs nor line ends. */
 const checksumLength = 8
+const nothing = Buffer.alloc(0)
 const lineEnd = Buffer.from([newline])
 /**
  * Of a longer body the line has only a number: that of the packed bytes which follow, with a line end of their own. Whoever wants the
@@ -311,7 +312,7 @@ async function* readLines(file: FileHandle, from: number): AsyncGenerator<Line> 
   const chunk = Buffer.allocUnsafe(Math.min(pieceLength, Math.max(1, size - from)))
   let start = from
   /** The checksum and the head, and behind the tab at least the number of a packed body. */
-  let beginning = Buffer.alloc(0)
+  let beginning: Buffer = nothing
   let headLength = 0
   let passed = 0
   let checksum = 0
@@ -323,7 +324,8 @@ async function* readLines(file: FileHandle, from: number): AsyncGenerator<Line> 
       const found = chunk.subarray(0, bytesRead).indexOf(newline, place)
       const piece = chunk.subarray(place, found < 0 ? bytesRead : found)
       if (headLength === 0 || beginning.length < headLength + mostDigits) {
-        beginning = Buffer.concat([beginning, piece])
+        const isAll = found >= 0 && beginning.length === 0
+        beginning = isAll ? piece : Buffer.concat([beginning, piece])
         headLength = beginning.indexOf(tab) + 1
       }
       checksum = crc32(piece.subarray(Math.max(0, checksumLength - passed)), checksum)
@@ -337,7 +339,7 @@ async function* readLines(file: FileHandle, from: number): AsyncGenerator<Line> 
       const packed = isWhole && length < mostDigits ? Number(beginning.toString("latin1", headLength)) : 0
       const body = { offset: start + headLength, length }
       start = offset + place
-      beginning = Buffer.alloc(0)
+      beginning = nothing
       headLength = passed = checksum = 0
       if (packed > 0) {
         next = start + packed + lineEnd.length

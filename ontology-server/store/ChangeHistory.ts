@@ -34,6 +34,8 @@ export type StepAnswer = { readonly auditId: string } | { readonly refusal: Refu
 export const untouched = "-"
 
 const keptAnswers = 1_000
+/** One for all, as there may be hundreds of thousands. */
+const noPart: ReadonlySet<number> = new Set()
 
 /**
  * Every change set of an ontology, and which of them the next undo and the next redo take.
@@ -220,11 +222,10 @@ export class ChangeHistory {
   /** The log is gone, and with it the content of every change set that was in it. */
   forgetLogged(): void {
     for (const [id, { content }] of this.#entries) {
-      if (!("offset" in content)) continue
-      this.#put(id, undefined)
-      this.#take("undo", id)
-      this.#take("redo", id)
+      if ("offset" in content) this.#put(id, undefined)
     }
+    const isLeft = (id: string) => this.#entries.has(id)
+    this.#next = { undo: this.#next.undo.filter(isLeft), redo: this.#next.redo.filter(isLeft) }
   }
 
   #make(
@@ -234,8 +235,8 @@ export class ChangeHistory {
     const { id } = set
     const former = this.#entries.get(id)
     const step = this.#steps.push(id)
-    const undone = new Set<number>()
-    this.#put(id, { set, auditId, undone, content, latestStep: step, turns: [{ step, undone }] })
+    const turns = [{ step, undone: noPart }]
+    this.#put(id, { set, auditId, undone: noPart, content, latestStep: step, turns })
     this.#next.undo.push(id)
     // Whoever edits goes on from here. What others have undone they can still make again.
     const own = this.#existing(this.#next.redo).filter(({ latest }) => latest?.user.id === set.user.id)
@@ -371,9 +372,10 @@ function take<Item>(items: Item[], item: Item): number {
 
 /** What a change set tells of without its axioms; an empty name stands for the ontology itself. */
 function namedBy(set: ChangeSet): ReadonlySet<Iri> {
-  const inParts = set.parts.flatMap(({ operations, gone = [] }) => [
-    ...operations.map(({ operationData: { iri = "" } }) => String(iri)),
-    ...gone,
-  ])
-  return new Set([...inParts, ...renamesOf(set).flat()])
+  const named = new Set(renamesOf(set).flat())
+  for (const { operations, gone = [] } of set.parts) {
+    for (const { operationData } of operations) named.add(String(operationData.iri ?? ""))
+    for (const iri of gone) named.add(iri)
+  }
+  return named
 }

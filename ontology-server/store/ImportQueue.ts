@@ -53,13 +53,12 @@ export class ImportQueue {
 
   /** Takes up what is stored; gives the imports that a restart has interrupted. */
   async restore(files: Iterable<StoredFile>): Promise<StoredFile[]> {
-    const interrupted: StoredFile[] = []
-    await severalAtOnce(files, async file => {
+    const interrupted = await severalAtOnce(files, async file => {
       const stored = await readStored(file)
-      if (stored?.state === "unfinished") interrupted.push(file)
-      else if (stored) this.#records.set(file.ontologyId, stored)
+      if (stored?.state === "unfinished") return file
+      if (stored) this.#records.set(file.ontologyId, stored)
     })
-    return interrupted
+    return interrupted.filter(file => file !== undefined)
   }
 
   get(ontologyId: string): ImportRecord | undefined {
