@@ -133,8 +133,12 @@ test.each([
     'EquivalentClasses(Annotation(source "me") GO_1 ObjectUnionOf(GO_2 GO_3))',
   ],
   [
-    '[Term]\nid: GO:1\nintersection_of: GO:2 {source="me"}\nintersection_of: part_of GO:2 {source="me", source="you"}',
-    'EquivalentClasses(Annotation(source "me") Annotation(Annotation(seeAlso GO_2) source "me") Annotation(Annotation(seeAlso GO_2) source "you") GO_1 ObjectIntersectionOf(GO_2 ObjectSomeValuesFrom(part_of GO_2)))',
+    '[Term]\nid: GO:1\nintersection_of: GO:2 {source="me"}\nintersection_of: part_of GO:3 {source="me", source="you"}',
+    'EquivalentClasses(Annotation(Annotation(seeAlso GO_2) Annotation(seeAlso GO_3) source "me") Annotation(Annotation(seeAlso GO_3) source "you") GO_1 ObjectIntersectionOf(GO_2 ObjectSomeValuesFrom(part_of GO_3)))',
+  ],
+  [
+    '[Term]\nid: GO:1\nintersection_of: part_of GO:3\nintersection_of: GO:2 {source="me"}',
+    'EquivalentClasses(Annotation(Annotation(seeAlso GO_2) source "me") GO_1 ObjectIntersectionOf(ObjectSomeValuesFrom(part_of GO_3) GO_2))',
   ],
   [
     '[Term]\nid: GO:1\nunion_of: GO:3\nunion_of: GO:2 {source="me"}',

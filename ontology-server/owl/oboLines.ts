@@ -175,19 +175,24 @@ export function oboLineWriter(
       (one, other) =>
         Number(other.isNamed) - Number(one.isNamed) || compareText(one.value ?? "", other.value ?? ""),
     )
-    const general: Annotation[] = []
-    const own = new Map<(typeof lines)[number], Annotation[]>()
-    for (const annotation of annotations ?? []) {
-      const part = partOf(annotation)
-      const line = part && lines.findLast(({ target }) => target === part)
-      const { property, value } = annotation
-      if (line) own.set(line, [...(own.get(line) ?? []), { property, value }])
-      else general.push(annotation)
-    }
-    // The first line speaks for the whole definition.
-    if (own.size === lines.length) return undefined
-    lines.sort((one, other) => Number(own.has(one)) - Number(own.has(other)))
-    const values = lines.map((line, index) => line.write(index === 0 ? general : own.get(line)))
+    const qualifiers = (annotations ?? []).map(annotation => {
+      const parts = partsOf(annotation)
+      const isKnown = parts.every(part => lines.some(({ target }) => target === part))
+      return { annotation, on: isKnown ? lines.filter(({ target }) => parts.includes(target)) : [] }
+    })
+    // In the first line, a qualifier that stands nowhere else would lose the word about its part.
+    const alone = new Set(qualifiers.flatMap(({ on }) => (on.length === 1 ? on : [])))
+    lines.sort((one, other) => Number(alone.has(one)) - Number(alone.has(other)))
+    if (lines[0] && alone.has(lines[0])) return undefined
+    const values = lines.map((line, index) =>
+      line.write(
+        qualifiers.flatMap(({ annotation, on }) => {
+          const { property, value } = annotation
+          if (on.length > 0) return on.includes(line) ? [{ property, value }] : []
+          return index === 0 ? [annotation] : []
+        }),
+      ),
+    )
     return values.every(value => value !== undefined) ? values.map(value => ({ tag, value })) : undefined
   }
 
@@ -306,11 +311,11 @@ export function contextOf({
     : undefined
 }
 
-/** The class by which a qualifier tells that it is about one part of a definition only. */
-function partOf({ annotations }: Annotation): Iri | undefined {
-  const [note, ...more] = annotations ?? []
-  const isPart = note?.property === partProperty && !note.annotations && more.length === 0
-  return isPart && typeof note.value === "string" ? note.value : undefined
+/** The classes by which a qualifier tells which parts of a definition it is about. */
+function partsOf({ annotations = [] }: Annotation): readonly unknown[] {
+  const isPart = (note: Annotation) =>
+    note.property === partProperty && typeof note.value === "string" && !note.annotations
+  return annotations.every(isPart) ? annotations.map(({ value }) => value) : []
 }
 
 interface Restriction {

@@ -49,7 +49,7 @@ export function synonymProperty(scope: string): Iri {
 export const xrefProperty = oboInOwl("hasDbXref")
 export const synonymTypeProperty = oboInOwl("hasSynonymType")
 
-/** Names the part of a definition that a qualifier is about, where that is not the first one. */
+/** Names a part of a definition that a qualifier is about, unless that is the first one alone. */
 export const partProperty = rdfs("seeAlso")
 
 /** Marks a chain that a relation always consists of. */

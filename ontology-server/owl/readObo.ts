@@ -39,14 +39,15 @@ interface Frame {
   readonly kind: "Class" | "ObjectProperty" | "AnnotationProperty" | "NamedIndividual"
   readonly subject: number
   /** Their lines make one definition together. */
-  readonly intersection: Definition
-  readonly union: Definition
+  readonly intersection: Part[]
+  readonly union: Part[]
   hasNamespace: boolean
 }
 
-interface Definition {
-  readonly operands: number[]
-  readonly annotations: number[]
+interface Part {
+  readonly operand: number
+  readonly clause: Clause
+  readonly annotations: readonly number[]
 }
 
 /** States what a line says of the thing that its frame is about. */
@@ -321,8 +322,8 @@ export function readObo(text: string | Buffer): Ontology {
     const begun: Frame = {
       kind: isAnnotation ? "AnnotationProperty" : kind,
       subject,
-      intersection: { operands: [], annotations: [] },
-      union: { operands: [], annotations: [] },
+      intersection: [],
+      union: [],
       hasNamespace: false,
     }
     state("Declaration", table.text(begun.kind), subject)
@@ -336,16 +337,17 @@ export function readObo(text: string | Buffer): Ontology {
     if (kind && !frame) throw fault("A frame has to begin with “id:”")
     if (frame) {
       const { subject, intersection, union } = frame
-      for (const [type, { operands, annotations }] of [
+      for (const [type, parts] of [
         ["ObjectIntersectionOf", intersection],
         ["ObjectUnionOf", union],
       ] as const)
-        if (operands.length > 0) {
+        if (parts.length > 0) {
+          const operands = parts.map(({ operand }) => operand)
           const whole = operands.length === 1 ? operands[0]! : table.node(kindOf(type), table.set(operands))
           const isView = view !== undefined && type === "ObjectIntersectionOf"
           const definition = isView ? table.node(kindOf("ObjectSomeValuesFrom"), nameOf(view), whole) : whole
           const axiom = table.node(kindOf("EquivalentClasses"), table.set([subject, definition]))
-          ontology.state(table.annotated(axiom, [...new Set(annotations)]))
+          ontology.state(table.annotated(axiom, annotationsOfParts(parts)))
         }
       if (!frame.hasNamespace && defaultNamespace !== undefined)
         annotate(subject, namespaceProperty, table.literal(unescaped(defaultNamespace)))
@@ -360,11 +362,21 @@ export function readObo(text: string | Buffer): Ontology {
     else if (clause.tag !== "is_metadata_tag") readAnnotation(frame, clause, annotationsOf(clause))
   }
 
-  function define({ operands, annotations }: Definition, clause: Clause, operand: number): void {
-    const own = annotationsOf(clause)
-    const part = () => annotation(partProperty, namesOf(clause.value).at(-1)!)
-    annotations.push(...(operands.length === 0 ? own : own.map(each => table.annotated(each, [part()]))))
-    operands.push(operand)
+  function define(parts: Part[], clause: Clause, operand: number): void {
+    parts.push({ operand, clause, annotations: annotationsOf(clause) })
+  }
+
+  /** A definition is one axiom: what is not about its first part alone tells which ones it is about. */
+  function annotationsOfParts(parts: readonly Part[]): number[] {
+    return [...new Set(parts.flatMap(({ annotations }) => annotations))].map(each => {
+      const about = parts.filter(({ annotations }) => annotations.includes(each))
+      if (about.length === 1 && about[0] === parts[0]) return each
+      const names = new Set(about.map(({ clause }) => namesOf(clause.value).at(-1)!))
+      return table.annotated(
+        each,
+        [...names].map(name => annotation(partProperty, name)),
+      )
+    })
   }
 
   /** A relation may be declared as one that says nothing about the things themselves. */
