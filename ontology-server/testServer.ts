@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { onTestFinished } from "vitest"
 import { type ServerOptions, startServer } from "./main.ts"
-import { giveNeighbours } from "./withNeighbours.ts"
+import { giveNeighbours } from "./testNeighbours.ts"
 
 // `NEIGHBOURS=1 npx vitest run ontology-server` finds out whether ontologies that share a table keep apart.
 if (process.env.NEIGHBOURS) giveNeighbours()

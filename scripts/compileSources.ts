@@ -1,5 +1,5 @@
 import { mkdir, readdir, readFile, writeFile } from "node:fs/promises"
-import { dirname, join } from "node:path"
+import { basename, dirname, join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { transform } from "esbuild"
 
@@ -8,7 +8,7 @@ const root = fileURLToPath(new URL("..", import.meta.url))
 /** Turns a folder of this project into plain JavaScript, file by file, so that each is found where its source has it. */
 export async function compileSources(folder: string, target: string): Promise<void> {
   const files = await readdir(join(root, folder), { recursive: true })
-  const sources = files.filter(file => file.endsWith(".ts") && !file.endsWith(".test.ts"))
+  const sources = files.filter(file => file.endsWith(".ts") && !isForTests(file))
   await Promise.all(
     sources.map(async file => {
       const source = await readFile(join(root, folder, file), "utf8")
@@ -19,4 +19,9 @@ export async function compileSources(folder: string, target: string): Promise<vo
       await writeFile(path, linked)
     }),
   )
+}
+
+/** What tests share has a name that begins with "test". */
+function isForTests(file: string): boolean {
+  return file.endsWith(".test.ts") || /^test[A-Z]/.test(basename(file))
 }
