@@ -74,6 +74,8 @@ export class RowText implements BlockText {
   readonly format: RowFormat
   readonly lineEnd: string
   readonly outline: Outline
+  /** An edit and its proof look for the same names. */
+  #found: { readonly key: string; readonly rows: readonly number[] } | undefined
 
   constructor(bytes: Buffer, format: RowFormat) {
     this.bytes = bytes
@@ -225,11 +227,15 @@ export class RowText implements BlockText {
     return indexes.map((index, place) => ({ index, ...this.rangeOf(index), axiom: axioms[place]! }))
   }
 
-  #rowsWith(names: ReadonlySet<Iri>): number[] {
+  #rowsWith(names: ReadonlySet<Iri>): readonly number[] {
+    const key = [...names].join(" ")
+    if (this.#found?.key === key) return this.#found.rows
     const { starts, ends } = this.format.rows
-    return mentioning(this.bytes, starts, ends, names).filter(index =>
+    const rows = mentioning(this.bytes, starts, ends, names).filter(index =>
       this.format.namesIn(starts[index]!, ends[index]!).some(({ iri }) => names.has(iri)),
     )
+    if (names.size > 0) this.#found = { key, rows }
+    return rows
   }
 }
 
