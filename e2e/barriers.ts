@@ -27,6 +27,8 @@ async function everythingDrawn(): Promise<void> {
   await new Promise(requestAnimationFrame)
   const passing = document
     .getAnimations()
+    // Those that follow scrolling never end.
+    .filter(({ timeline }) => timeline === document.timeline)
     .filter(({ effect }) => effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY)
   // One that is cut short is over, too.
   await Promise.allSettled(passing.map(({ finished }) => finished))
