@@ -68,7 +68,7 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
         message: `${message} ${name} on your computer stays as it was.`,
         duration: OFFER_SHOWN,
         actions: isOntologyFilePath(name)
-          ? [{ label: `Update ${name}`, run: () => void get().updateFileOnDisk() }]
+          ? [{ label: `Update ${name}`, run: () => void get().updateFileOnDisk(projectId) }]
           : [],
       })
     }

@@ -43,8 +43,8 @@ interface FileOnDiskGroup {
     keepProjectVersion(file: ChangedFile): void
     /** Makes the ontology of both versions, with the given differences as the project has them; tells whether it did. */
     combineVersions(change: FileChange, ofProject: ReadonlySet<SourceDifference>): Promise<boolean>
-    /** Writes the project's version into the file on this computer. */
-    updateFileOnDisk(): Promise<void>
+    /** Writes an ontology into the file on this computer that it came from, whichever is open by now. */
+    updateFileOnDisk(pid: string): Promise<void>
   }
 }
 
@@ -135,10 +135,9 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
         }
       },
 
-      async updateFileOnDisk() {
-        const { filePath } = openFile() ?? {}
-        const { currentProjectId: pid } = get()
-        if (!filePath || !pid) return
+      async updateFileOnDisk(pid) {
+        const { filePath } = desktopFileOf(fileIdIn(pid)) ?? {}
+        if (!filePath) return
         const name = fileNameIn(filePath)
         try {
           const answer = await fetch(exportUrl(pid, "own"), { headers: getAuthHeaders() })

@@ -1,4 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest"
+import { apiClient } from "../../../core/apiClient.ts"
+import { linkDesktopFile } from "../../../core/desktopFiles.ts"
+import { notificationService } from "../../../core/notificationService.ts"
 import { createProject, outline, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"
 
 const iri = (name: string) => `http://x.org/p#${name}`
@@ -81,4 +84,52 @@ test("a file of this computer takes the place of the one with its name, or stand
   await expect.poll(() => store.getState().dialogs.leave).toBeDefined()
   store.getState().dialogs.leave?.onLeave()
   await expect.poll(() => store.getState().activeFileName).toBe("pizza-copy-1.ofn")
+})
+
+test("the offer to update a file on this computer is for that file, whichever is open by then", async () => {
+  const parentProjectId = await createProject("Food")
+  const writeBack = vi.fn(async (_path: string, _content: string) => true)
+  Object.assign(window.desktopBridge ?? {}, { writeBack })
+  const ids: string[] = []
+  for (const name of ["pizza", "soup"]) {
+    const id = await storeFile(
+      parentProjectId,
+      `${name}.ofn`,
+      ontology.replaceAll("x.org/p", `x.org/${name}`),
+    )
+    await linkDesktopFile({ filePath: `/home/ann/${name}.ofn` }, parentProjectId, id)
+    ids.push(id)
+  }
+  const [pizza = "", soup = ""] = ids
+  const { store, ended } = showScreen({
+    parentProjectId,
+    selectedFileId: pizza,
+    selectedFileName: "pizza.ofn",
+  })
+  await ended()
+  const notices = vi.spyOn(notificationService, "notify")
+  await apiClient.request("POST /api/ontology/mutations/{pid}", {
+    params: { pid: `${parentProjectId}--${pizza}` },
+    body: {
+      userId: "u",
+      username: "Ann",
+      sessionId: "s",
+      ops: [
+        {
+          type: "createClass",
+          iri: "http://x.org/pizza#Calzone",
+          label: "Calzone",
+          parent: "http://x.org/pizza#Pizza",
+        },
+      ],
+    },
+  })
+  await store.getState().handleSave()
+  const [offer] = notices.mock.calls.flatMap(([{ actions = [] }]) => actions)
+  await store.getState().handleLoadProjectFile(soup, "soup.ofn")
+  await expect.poll(() => store.getState().activeFileName).toBe("soup.ofn")
+  offer?.run()
+  await expect
+    .poll(() => writeBack.mock.calls)
+    .toEqual([["/home/ann/pizza.ofn", expect.stringContaining("Calzone")]])
 })
