@@ -55,7 +55,7 @@ export const fileChanged: ScreenDialog<FileChange> = {
         <p className="text-muted">
           {comparison
             ? "You have edited the project's version since, too. The file's version would replace your edits; undo brings them back."
-            : "The project still has the version from before. If you take the file's, undo brings the present one back."}
+            : "The project has another version. If you take the file's, undo brings the project's back."}
         </p>
       </ModalFrame>
     )
