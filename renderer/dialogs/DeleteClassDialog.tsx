@@ -62,15 +62,11 @@ function OpenDeleteClassDialog({
       width="small"
       hasCross={false}
       onClose={onClose}
+      onSubmit={() => submit(() => onConfirm(withDescendants, known ?? []))}
       footer={
         <>
           <Button onClick={onClose}>Cancel</Button>
-          <Button
-            autoFocus
-            look="danger"
-            busy={isRunning}
-            onClick={() => submit(() => onConfirm(withDescendants, known ?? []))}
-          >
+          <Button type="submit" autoFocus look="danger" busy={isRunning}>
             Delete
           </Button>
         </>

@@ -120,7 +120,7 @@ describe("DeleteClassDialog", () => {
     await act(async () => answerWine({ iris: ["#Red", "#White"], truncated: false }))
     screen.getByText(/\(1 found\)/)
     await userEvent.click(all())
-    await press("Delete")
+    await userEvent.keyboard("{Enter}")
     expect(onConfirm).toHaveBeenCalledExactlyOnceWith(true, ["#Brie"])
   })
 
