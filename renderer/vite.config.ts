@@ -2,7 +2,7 @@ import { fileURLToPath } from "node:url"
 import tailwind from "@tailwindcss/vite"
 import react from "@vitejs/plugin-react"
 import { defineConfig } from "vite"
-import { compressFiles } from "./compressFiles.ts"
+import { compressFiles } from "../scripts/compressFiles.ts"
 import { pageHeaders as headers } from "./pageHeaders.ts"
 
 export default defineConfig({
