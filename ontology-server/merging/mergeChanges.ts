@@ -1,5 +1,14 @@
 import type { ConflictAction, ConflictResolutions, MergeStrategy } from "../../protocol/routes/merging.ts"
-import { type Axiom, type AxiomChanges, type EntityKind, type Iri, isOwlAxiom } from "../owl/axioms.ts"
+import {
+  type Axiom,
+  type AxiomChanges,
+  type CommentLine,
+  type EntityKind,
+  type Iri,
+  isOwlAxiom,
+  wholeFile,
+} from "../owl/axioms.ts"
+import { inComment, inHead } from "../owl/comments.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { replaceIris } from "../owl/replaceIri.ts"
 import { atOnce } from "../timeSlices.ts"
@@ -95,6 +104,7 @@ export function mergeChanges(source: Ontology, target: Ontology, choices: MergeC
     if (axiom.type === "Comment") return !kept.has(axiom.subject)
     return isOwlAxiom(axiom) || axiom.type === "Triple"
   }
+  const head = [...target.axioms("Comment")].findLast(isInHead)
   const added: Axiom[] = []
   for (const axiom of source.nodes()) {
     if (left.has(axiom)) continue
@@ -105,7 +115,7 @@ export function mergeChanges(source: Ontology, target: Ontology, choices: MergeC
         continue
       }
       const read = source.read(axiom)
-      if (comesAlong(read)) added.push(read)
+      if (comesAlong(read)) added.push(head && isInHead(read) ? below(head, read) : read)
     } else added.push(replaceIris(source.read(axiom), names))
   }
   return {
@@ -113,6 +123,18 @@ export function mergeChanges(source: Ontology, target: Ontology, choices: MergeC
     copies,
     settled: [...chosen].filter(([{ isSame }, action]) => !isSame && action !== "SKIP").length,
   }
+}
+
+function isInHead(axiom: Axiom): axiom is CommentLine {
+  return axiom.type === "Comment" && axiom.subject === wholeFile && !!axiom.near?.split("\n").includes(inHead)
+}
+
+/** The merged text begins as the target's own. */
+function below({ copy, text }: CommentLine, line: CommentLine): CommentLine {
+  const { near = "" } = line
+  return near.startsWith(inComment) || near.startsWith("after ")
+    ? line
+    : { ...line, near: `after ${copy} ${text}\n${near}` }
 }
 
 /** Nodes without a name are called alike in different files, and are not the same for that. */

@@ -90,8 +90,7 @@ function merge(target: PackedOntology, format: OntologyFormat, file: MergedFile,
   return { copy, made, edited, report }
 }
 
-/** With its comments, where the target's format has any. */
-/** The ontology in a file that is to be merged into another one. */
+/** The ontology in a file that is to be merged into another one, with its comments where the target's format has any. */
 export function readMerged({ path }: MergedFile, target: OntologyFormat): Ontology {
   const bytes = readFileSync(path)
   return (patchers[target] ? parseWithComments(bytes) : parseOntology(bytes)).ontology

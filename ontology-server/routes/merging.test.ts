@@ -100,7 +100,7 @@ test("another file is saved at once, and a new one leaves the target alone", asy
 test("the merged text is that of the target, with the comments of both files", async () => {
   const server = await testServer()
   const own = `# Drinks we like\n${food}\n<http://x> a owl:Ontology .\n\n# brewed\n:Beer   a owl:Class ; rdfs:label "Beer" . # cold\n`
-  const other = `${food}# brewed, too\n:Ale a owl:Class ; rdfs:subClassOf :Beer .\n# not ours\n:Beer a owl:Class ; rdfs:label "Bier" .\n`
+  const other = `# A list\n# of beers\n${food}# brewed, too\n:Ale a owl:Class ; rdfs:subClassOf :Beer .\n# not ours\n:Beer a owl:Class ; rdfs:label "Bier" .\n`
   const { id, fileIds } = await server.project("Food", { "food.ttl": own })
   const pid = `${id}--${fileIds[0]}`
   expect(await textOf(server, pid)).toBe(own)
@@ -118,7 +118,8 @@ test("the merged text is that of the target, with the comments of both files", a
 
   expect(await execute("", "MANUAL_RESOLUTION")).toMatchObject({ axiomsAdded: 2 })
   const merged = await textOf(server, pid)
-  expect(merged).toContain(own.trimEnd())
+  expect(merged).toContain(own.slice(own.indexOf("\n")).trimEnd())
+  expect(merged).toMatch(/^# Drinks we like\n# A list\n# of beers\n@prefix/)
   expect(merged).toMatch(/# brewed, too\n:Ale +a owl:Class/)
   expect(merged).not.toContain("not ours")
   await server.ask("POST", `/api/ontology/${pid}/undo`, {})
