@@ -137,6 +137,7 @@ async function times(dataFolder: string, pid: string): Promise<ReadonlyMap<strin
     await close()
   }
   const { ask, close } = await start(dataFolder)
+  await ask("POST", `/api/ontology/warm/${pid}`, {})
   for (let each = 0; each < rounds; each++) {
     await ask("POST", `${edit}?draft=true`, label())
     const draft = `/api/ontology/${pid}`
@@ -150,6 +151,7 @@ async function times(dataFolder: string, pid: string): Promise<ReadonlyMap<strin
 
 async function* measureDrafts(dataFolder: string, pid: string): AsyncGenerator<Measurement> {
   const before = await start(dataFolder)
+  await before.ask("POST", `/api/ontology/warm/${pid}`, {})
   for (const [index, person] of withDrafts.entries()) {
     const ops = [{ type: "updateClassLabel", iri: classIri(100 + index), label: person }]
     await before.ask("POST", `/api/ontology/mutations/${pid}?draft=true`, { ops }, person)
