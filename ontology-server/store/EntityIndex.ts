@@ -2,6 +2,7 @@ import { searchKey } from "../../protocol/searchWords.ts"
 import { sortKeyOf } from "../../protocol/sortKeyOf.ts"
 import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
 import type { AxiomChanges, EntityKind, Iri } from "../owl/axioms.ts"
+import { IntList } from "../owl/IntList.ts"
 import { entityKinds, type Ontology } from "../owl/Ontology.ts"
 import { isStandardIri, rdfs } from "../owl/vocabulary.ts"
 import { atOnce, inSlices, type Steps, sorting } from "../timeSlices.ts"
@@ -24,7 +25,8 @@ const indexes = new WeakMap<Ontology, EntityIndex>()
  */
 export class EntityIndex {
   readonly ontology: Ontology
-  #labels = new Map<number, string>()
+  /** By `nameNumber`: the value that is shown as its label + 1, else 0. Texts would take far more room in each draft. */
+  #labels = new IntList()
   /** Those in other languages, and whatever else is stated beside the label that is shown. */
   #otherLabels: KeyedNames = { names: [], keys: [] }
   #sorted = new Map<EntityKind, ListedNames>()
@@ -62,7 +64,7 @@ export class EntityIndex {
   static copy(from: Ontology, to: Ontology): void {
     const old = EntityIndex.of(from)
     const index = new EntityIndex(to)
-    index.#labels = new Map(old.#labels)
+    index.#labels = new IntList(old.#labels.items.slice(), old.#labels.length)
     index.#otherLabels = copyOf(old.#otherLabels)
     for (const [kind, sorted] of old.#sorted)
       index.#sorted.set(kind, { ...copyOf(sorted), texts: sorted.texts.slice() })
@@ -95,7 +97,7 @@ export class EntityIndex {
   *#build(): Steps<void> {
     const { ontology } = this
     const { table } = ontology
-    this.#labels.clear()
+    this.#labels = new IntList(table.nameCount)
     this.#localNames = undefined
     this.#superclasses.clear()
     this.#withEquivalents.clear()
@@ -113,7 +115,7 @@ export class EntityIndex {
       if (ranks[name] !== 0) withSeveral.add(name)
       if (rank < ranks[name]!) continue
       ranks[name] = rank
-      this.#labels.set(name, table.textAt(value))
+      this.#setLabel(name, value)
     }
     const moved = new Set<number>()
     for (const node of ontology.order.moved)
@@ -129,10 +131,10 @@ export class EntityIndex {
       yield
       for (const key of this.#otherKeysOf(name)) otherLabels.push({ name, key })
     }
-    this.#otherLabels = sideBySide(yield* this.#inOrder(otherLabels))
+    this.#otherLabels = yield* sideBySide(yield* this.#inOrder(otherLabels))
     const listed = new Map(entityKinds.map(kind => [kind, [] as (NameInList & { readonly text: string })[]]))
     for (const name of table.names()) {
-      if (name % stepSize === 0) yield
+      if (table.nameNumber(name) % stepSize === 0) yield
       this.#learn(name)
       ontology.eachKind(name, kind => {
         if (!this.isListed(name, kind)) return
@@ -142,7 +144,8 @@ export class EntityIndex {
     }
     for (const [kind, entries] of listed) {
       const sorted = yield* this.#inOrder(entries)
-      this.#sorted.set(kind, { ...sideBySide(sorted), texts: sorted.map(({ text }) => text) })
+      const texts = yield* mapping(sorted, ({ text }) => text)
+      this.#sorted.set(kind, { ...(yield* sideBySide(sorted)), texts })
     }
     yield
     this.#placeClasses(yield* this.#findUnrooted())
@@ -160,7 +163,7 @@ export class EntityIndex {
     const topLevel: KeyedNames = { names: [], keys: [] }
     const { names, keys } = this.#sorted.get("Class")!
     for (const [place, start] of names.entries()) {
-      if (start % stepSize === 0) yield
+      if (place % stepSize === 0) yield
       const path: number[] = []
       let name = start
       // On the way up nobody has found the top yet: whoever is met again is part of a circle.
@@ -234,7 +237,7 @@ export class EntityIndex {
       // Its place depends on its label; whether it stands there again, and where in the tree, is seen below.
       for (const kind of entityKinds) if (this.#list(name, kind, false) && kind === "Class") moved.add(name)
       this.#listAtTop(name, false)
-      this.#labels.delete(name)
+      this.#setLabel(name, -1)
       this.#readLabel(name)
       const others = this.#otherKeysOf(name)
       for (const key of keys.add(this.keyOf(name))) this.#put(this.#otherLabels, name, key, others.has(key))
@@ -325,7 +328,7 @@ export class EntityIndex {
   /** The rdfs:label without a language, else the English one, else the first. */
   ownLabel(iri: Iri): string | undefined {
     const name = this.find(iri)
-    return name === undefined ? undefined : this.#labels.get(name)
+    return name === undefined ? undefined : this.#labelAt(name)
   }
 
   /** All that are stated, in whatever language. */
@@ -337,7 +340,18 @@ export class EntityIndex {
 
   /** The label, else the local name. */
   labelOf(name: number): string {
-    return this.#labels.get(name) ?? localName(this.iriOf(name))
+    return this.#labelAt(name) ?? localName(this.iriOf(name))
+  }
+
+  #labelAt(name: number): string | undefined {
+    const { table } = this.ontology
+    const value = (this.#labels.items[table.nameNumber(name)] ?? 0) - 1
+    return value < 0 ? undefined : table.textAt(value)
+  }
+
+  /** -1 for none. */
+  #setLabel(name: number, value: number): void {
+    this.#labels.put(this.ontology.table.nameNumber(name), value + 1)
   }
 
   /** The same as typed text is looked for. */
@@ -426,11 +440,9 @@ export class EntityIndex {
 
   *#localNamesInOrder(): Steps<KeyedNames> {
     const entries: NameInList[] = []
-    for (const name of this.ontology.table.names()) {
-      if (name % stepSize === 0) yield
-      entries.push({ name, key: searchKey(localName(this.iriOf(name))) })
-    }
-    return sideBySide(yield* this.#inOrder(entries))
+    for (const name of this.ontology.table.names())
+      if (entries.push({ name, key: searchKey(localName(this.iriOf(name))) }) % stepSize === 0) yield
+    return yield* sideBySide(yield* this.#inOrder(entries))
   }
 
   /** Classes with which the tree begins. */
@@ -453,7 +465,10 @@ export class EntityIndex {
 
   /** Whoever stands directly below a class: by a statement or, unless only `stated` ones are asked for, by definition. */
   subclasses(name: number, stated = false): number[] {
-    return this.inOrder(new Set(stated ? this.#stated(name, 1) : this.#neighbours(name, 1)))
+    const below = new Set(stated ? this.#stated(name, 1) : this.#neighbours(name, 1))
+    const classes = this.entities("Class")
+    // Very many are found in the list of all sooner than they are put in order.
+    return below.size * 100 > classes.length ? classes.filter(each => below.has(each)) : this.inOrder(below)
   }
 
   hasEquivalents(iri: Iri): boolean {
@@ -542,7 +557,7 @@ export class EntityIndex {
       // Of several equal labels the first counts.
       if (rank >= best) continue
       best = rank
-      this.#labels.set(name, this.ontology.table.textAt(value))
+      this.#setLabel(name, value)
     }
   }
 
@@ -584,8 +599,16 @@ interface NameInList {
   readonly key: string
 }
 
-function sideBySide(entries: readonly NameInList[]): KeyedNames {
-  return { names: entries.map(({ name }) => name), keys: entries.map(({ key }) => key) }
+function* sideBySide(entries: readonly NameInList[]): Steps<KeyedNames> {
+  const names = yield* mapping(entries, ({ name }) => name)
+  return { names, keys: yield* mapping(entries, ({ key }) => key) }
+}
+
+/** Like `map`. */
+function* mapping<Item, Value>(items: readonly Item[], take: (item: Item) => Value): Steps<Value[]> {
+  const values: Value[] = []
+  for (const item of items) if (values.push(take(item)) % stepSize === 0) yield
+  return values
 }
 
 /** Two lists side by side; mostly in the order of the keys. */
