@@ -47,10 +47,12 @@ test("with a finger, an input method or a screen reader nothing happens that nob
     await expect(row("みなと")).toBeVisible()
   })
 
-  await test.step("Ctrl+I leaves the tree's view, and a search says what it found", async () => {
+  await test.step("Ctrl+I and Ctrl+A leave the tree as it is, and a search says what it found", async () => {
     await row("Quay").tap()
     await page.keyboard.press("Control+i")
+    await page.keyboard.press("Control+a")
     await expect(button("Asserted")).toHaveAttribute("aria-pressed", "true")
+    expect(await page.evaluate(() => String(getSelection()))).toBe("")
     await page.getByPlaceholder("Search classes...").fill("みな")
     await expect(page.getByRole("status").getByText("1 found")).toBeAttached()
   })

@@ -134,7 +134,12 @@ export function HierarchyTree(props: HierarchyTreeProps) {
       openMenu()
       return
     }
-    if (event.ctrlKey || event.metaKey || event.altKey || event.target instanceof HTMLInputElement) return
+    if (event.target instanceof HTMLInputElement) return
+    if (event.ctrlKey || event.metaKey || event.altKey) {
+      // The browser would mark every word on the page.
+      if (event.key.toLowerCase() === "a") event.preventDefault()
+      return
+    }
     const isExpanded = selectedRow && expandedNodes.has(selectedRow.node.id)
     const canExpand = entityKindLooks[kind].isTree && Boolean(selectedRow?.node.hasChildren)
     const page = 20
