@@ -47,7 +47,7 @@ export function undoRoutes(router: Router, services: Services): void {
 
   router.on("GET /api/ontology/{pid}/undo/queue", async context => {
     const { open, own } = await openWithHistory(context)
-    const entries = stepsFor(own, "undo").slice(0, Math.max(0, context.query.number("count", 1)))
+    const entries = stepsFor(own, "undo", Math.max(0, context.query.number("count", 1)))
     return { steps: await Promise.all(entries.map(entry => stepOf(open, entry))), serverTime: now() }
   })
 
@@ -189,11 +189,15 @@ export async function takeNamedStep(
  * What the user can undo or redo, the next one first. Their own steps come before those of others, the latest on top: nobody takes
  * back what others do by accident.
  */
-function stepsFor({ history, isOwn }: OwnHistory, direction: Direction): readonly HistoryEntry[] {
-  const all = Number.POSITIVE_INFINITY
-  const entries = direction === "undo" ? history.nextUndos(all) : history.nextRedos(all)
-  const isMine = (entry: HistoryEntry) => isOwn(authorOf(direction, entry))
-  return [...entries.filter(isMine), ...entries.filter(entry => !isMine(entry))]
+function stepsFor({ history, isOwn }: OwnHistory, direction: Direction, count = 1): readonly HistoryEntry[] {
+  const own: HistoryEntry[] = []
+  const ofOthers: HistoryEntry[] = []
+  for (const entry of history.next(direction)) {
+    if (own.length === count) break
+    const entries = isOwn(authorOf(direction, entry)) ? own : ofOthers
+    if (entries.length < count) entries.push(entry)
+  }
+  return [...own, ...ofOthers].slice(0, count)
 }
 
 /** Whoever has undone something is who would redo it. */

@@ -134,6 +134,15 @@ export class ChangeHistory {
     )
   }
 
+  /** Everything that can be undone or redone, the next one first: whoever needs a few goes through no more. */
+  *next(direction: "undo" | "redo"): Generator<HistoryEntry> {
+    const ids = this.#next[direction]
+    for (let place = ids.length - 1; place >= 0; place--) {
+      const entry = this.#entries.get(ids[place]!)
+      if (entry) yield entry
+    }
+  }
+
   /** What the next undos take, the next one first. */
   nextUndos(count: number): HistoryEntry[] {
     return this.#last(this.#next.undo, count)
