@@ -126,6 +126,16 @@ export class AppendLog<Head extends object, Body extends object> {
     while (this.#flushing) await this.#flushing
   }
 
+  /** Waits like `settled`, and begins a new file when somebody has deleted this one: no later entry will. */
+  async close(): Promise<void> {
+    await this.settled()
+    if (this.#isDeleted) await this.#write([])
+  }
+
+  get #isDeleted(): boolean {
+    return this.#exists && !existsSync(this.#path)
+  }
+
   async #flush(): Promise<void> {
     // Edits that are made in the same turn share a flush.
     await Promise.resolve()
@@ -160,7 +170,7 @@ export class AppendLog<Head extends object, Body extends object> {
   }
 
   async #write(batch: readonly EncodedEntry[]): Promise<BodyPosition[]> {
-    if (this.#exists && !existsSync(this.#path)) {
+    if (this.#isDeleted) {
       const first = await this.onDeleted()
       this.#exists = false
       this.#length = 0

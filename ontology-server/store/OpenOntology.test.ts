@@ -433,6 +433,15 @@ test("edits go on when somebody deletes the log, and nothing is lost but the way
   }
 })
 
+test("what only a deleted log has known is kept when the server ends", async () => {
+  const { restart, folders } = await ontologies()
+  const open = await restart().open("a")
+  await open.commit({ added: [food], removed: [] }, note)
+  await rm(join(folders.get("a")!, "changes.log"))
+  await open.close()
+  expect((await restart().open("a")).ontology.has(food)).toBe(true)
+})
+
 test("a stored file that somebody deletes while its ontology is open is written again", async () => {
   const { restart, contentOf, folders } = await ontologies()
   const open = await restart().open("a")

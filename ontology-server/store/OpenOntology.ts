@@ -857,7 +857,9 @@ export class OpenOntology {
   async close(): Promise<void> {
     this.#isClosed = true
     await this.#lastSave
-    await this.#log.settled()
+    await this.#log
+      .close()
+      .catch(error => console.error("A deleted change log could not be begun anew:", error))
   }
 
   #refuseClosed(): void {
