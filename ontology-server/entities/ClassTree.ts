@@ -53,12 +53,15 @@ export class ClassTree {
     return name !== undefined && this.#open.entities.isTopLevel(name)
   }
 
-  /** For owl:Thing the top level. */
-  children(parent: Iri): Iri[] {
+  /** For owl:Thing the top level. There may be very many: each is read when it is taken. */
+  children(parent: Iri): Iterable<Iri> {
     if (parent === owl("Thing")) return this.topLevel
     const [own, ...imported] = this.#indexes
-    const children = [own!, ...imported].map(index => neighbours(index, parent, "subclasses"))
-    return imported.length === 0 ? children[0]! : inOrder(this.#open, children.flat())
+    if (imported.length === 0) return neighbours(own!, parent, "subclasses")
+    return inOrder(
+      this.#open,
+      this.#indexes.flatMap(index => [...neighbours(index, parent, "subclasses")]),
+    )
   }
 
   hasChildren(iri: Iri): boolean {
@@ -69,7 +72,7 @@ export class ClassTree {
   }
 
   superclasses(iri: Iri): Iri[] {
-    return [...new Set(this.#indexes.flatMap(index => neighbours(index, iri, "superclasses")))]
+    return [...new Set(this.#indexes.flatMap(index => [...neighbours(index, iri, "superclasses")]))]
   }
 
   /** All classes beneath this one, level by level, at most `limit` of them; only by statements if `stated`. */
@@ -110,7 +113,7 @@ export function inOrder({ names }: NamedOntology, iris: readonly Iri[]): Iri[] {
     .map(({ iri }) => iri)
 }
 
-function neighbours(index: EntityIndex, iri: Iri, direction: "subclasses" | "superclasses"): Iri[] {
+function* neighbours(index: EntityIndex, iri: Iri, direction: "subclasses" | "superclasses"): Generator<Iri> {
   const name = index.find(iri)
-  return name === undefined ? [] : index[direction](name).map(other => index.iriOf(other))
+  if (name !== undefined) for (const other of index[direction](name)) yield index.iriOf(other)
 }

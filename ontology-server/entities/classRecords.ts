@@ -58,7 +58,7 @@ export function classNode(open: OpenOntology, tree: ClassTree, iri: Iri): ClassN
 export function classNodes(
   open: OpenOntology,
   tree: ClassTree,
-  find: () => readonly Iri[],
+  find: () => Iterable<Iri>,
 ): Promise<ClassNode[]> {
   return whileUnchanged([open.ontology], function* () {
     const nodes: ClassNode[] = []

@@ -39,11 +39,18 @@ export interface NamedLike {
 /** How people name the entities of an ontology and its imports: by label, local name, prefixed name or IRI. */
 export class EntityNames implements NameSource {
   readonly #indexes: readonly EntityIndex[]
-  readonly #prefixes: Prefixes
+  readonly #ontology: Ontology
+  #declared: Prefixes | undefined
 
   constructor(ontology: Ontology, imports: readonly Ontology[] = []) {
     this.#indexes = [ontology, ...imports].map(source => EntityIndex.of(source))
-    this.#prefixes = Prefixes.of(ontology)
+    this.#ontology = ontology
+  }
+
+  /** Only looked for when a name needs them: that takes a while among millions of axioms. */
+  get #prefixes(): Prefixes {
+    this.#declared ??= Prefixes.of(this.#ontology)
+    return this.#declared
   }
 
   /** For people: the rdfs:label, else the local name. */

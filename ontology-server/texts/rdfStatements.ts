@@ -1,4 +1,4 @@
-import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
+import { type AxiomTable, kindOf, nodeKinds } from "../owl/AxiomTable.ts"
 import { type AxiomOf, type Iri, isOwlAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { rdfOfAxiom } from "../owl/rdfOfAxiom.ts"
@@ -66,16 +66,16 @@ export function isOfHeader({ table }: Ontology, axiom: number): boolean {
 export function headerOf(ontology: Ontology): AxiomOf<"OntologyIri"> | undefined {
   const count = ontology.count("OntologyIri")
   if (count === 0) return undefined
-  let header = headers.get(ontology)
+  let header = headers.get(ontology.table)
   if (header === undefined || count > 1 || !ontology.isStated(header)) {
     header = ontology.nodes("OntologyIri").next().value as number
-    headers.set(ontology, header)
+    headers.set(ontology.table, header)
   }
   return ontology.read(header)
 }
 
-/** By its number: looking for one takes long among millions of axioms. */
-const headers = new WeakMap<Ontology, number>()
+/** By its number, which drafts share: looking for one takes long among millions of axioms. */
+const headers = new WeakMap<AxiomTable, number>()
 
 /**
  * The numbers of what a text says about names, some of it about nameless nodes. The header is always read: it is no entity.
