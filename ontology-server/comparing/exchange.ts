@@ -46,6 +46,7 @@ export function besideShared(draft: OpenOntology, choices?: Choices): ComparedDr
     { ontology: shared.ontology, changed: theirs },
     { mine: own, theirs: shared.history.namesSince(version, learned) },
     choices,
+    entity => shared.history.hasComeBack(entity),
   )
   if (namings.length === 0) return { draft, shared, mine, theirs }
   const state = `${baseOf(draft).state} ${JSON.stringify(namings)}`

@@ -66,8 +66,15 @@ export function namingsOf(
   theirs: Side,
   renamed: Record<SideName, readonly NamesInTurn[]>,
   choices?: Choices,
+  /** Whether others have deleted an entity, and taken that back. */
+  hasComeBack: (entity: Iri) => boolean = () => false,
 ): readonly Naming[] {
-  const own = confirmed(renamed.mine, mine)
+  // The draft may have kept it meanwhile, under its new name.
+  const isKept = (entity: Iri) =>
+    mine.ontology.kindsOf(entity).length === 0 &&
+    theirs.ontology.kindsOf(entity).length > 0 &&
+    hasComeBack(entity)
+  const own = confirmed(renamed.mine, mine, isKept)
   const others = confirmed(renamed.theirs, theirs)
   const entities = [...new Set([...own.keys(), ...others.keys()])]
   const called = entities.map(former => ({
@@ -97,7 +104,11 @@ export function namingsOf(
 }
 
 /** The present names by the former ones. */
-function confirmed(all: readonly NamesInTurn[], { ontology, changed }: Side): ReadonlyMap<Iri, Iri> {
+function confirmed(
+  all: readonly NamesInTurn[],
+  { ontology, changed }: Side,
+  isKept: (entity: Iri) => boolean = () => false,
+): ReadonlyMap<Iri, Iri> {
   const { table } = ontology
   const wasKnown = (entity: Iri) =>
     entityKinds.some(kind => {
@@ -106,7 +117,7 @@ function confirmed(all: readonly NamesInTurn[], { ontology, changed }: Side): Re
     })
   const found = new Map<Iri, Iri>()
   for (const names of all) {
-    const former = names.slice(0, -1).find(name => !found.has(name) && wasKnown(name))
+    const former = names.slice(0, -1).find(name => !found.has(name) && (wasKnown(name) || isKept(name)))
     const name = names.at(-1)!
     if (former !== undefined && ontology.kindsOf(name).length > 0) found.set(former, name)
   }

@@ -145,6 +145,27 @@ test.each(Object.entries(cases))("%s", async (_, { mine, theirs, result, texts }
     }
 })
 
+test("a renamed class that others delete, and then take that back, is there once", async () => {
+  for (const isPublished of [false, true]) {
+    const server = await newServer()
+    const [draft, shared] = [await server.draft(), await server.shared()]
+    await rename("A", "R")(draft, mia)
+    await remove("A")(shared, olga)
+    await pull(draft, { get: () => "mine" }, mia)
+    expect(said(draft)).toBe("B R U U<R")
+    const [deletion] = shared.history.nextUndos(1)
+    await shared.step("undo", deletion!, await shared.contentOf(deletion!), { user: olga })
+    await create("New", "A")(shared, olga)
+    const both = { get: () => "both" as const }
+    if (isPublished) {
+      await publish(draft, both, { author: mia, label: "Publish", isByAuthor: true })
+      await draft.catchUp()
+      expect(said(shared)).toBe("B New New<R R U U<R")
+    } else await pull(draft, both, mia)
+    expect(said(draft)).toBe("B New New<R R U U<R")
+  }
+})
+
 test("a reviewer cannot bring a class twice into a draft that has given its old name to another one", async () => {
   const server = await newServer()
   const [draft, shared] = [await server.draft(), await server.shared()]

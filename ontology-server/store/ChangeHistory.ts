@@ -143,6 +143,13 @@ export class ChangeHistory {
     }
   }
 
+  /** Whether an entity was deleted, and that was taken back. */
+  hasComeBack(iri: Iri): boolean {
+    return this.about(iri).some(({ set, undone }) =>
+      set.parts.some(({ gone }, index) => undone.has(index) && gone?.includes(iri)),
+    )
+  }
+
   /** What the next undos take, the next one first. */
   nextUndos(count: number): HistoryEntry[] {
     return this.#last(this.#next.undo, count)
