@@ -9,6 +9,8 @@ export interface PackedNodes {
   readonly buckets: Int32Array
   readonly bucketCount: number
   readonly nearby: Int32Array
+  /** Another thread goes on writing into the memory of this. */
+  readonly isInUse?: boolean
 }
 
 // A node is three numbers: its kind, the place of its first operand, the latest node that uses it + 1.
@@ -35,10 +37,11 @@ export class NodeTable {
    * near the place of its newest part: a large text then fills the table from one end to the other instead of all over,
    * which is several times quicker.
    */
-  readonly #nearby: Int32Array
+  #nearby: Int32Array
   /** For nodes that find no room there: open addressing by hash. */
   #buckets: Int32Array
   #bucketCount: number
+  #isInUse: boolean
 
   /**
    * Nodes of the kind `unordered` are equal whatever the order of their operands; the first one met stays.
@@ -54,6 +57,7 @@ export class NodeTable {
     this.#buckets = packed?.buckets ?? bucketsFor(expected / 8)
     this.#bucketCount = packed?.bucketCount ?? 0
     this.#nearby = packed?.nearby ?? bucketsFor(expected)
+    this.#isInUse = packed?.isInUse ?? false
   }
 
   get length(): number {
@@ -132,12 +136,17 @@ export class NodeTable {
 
   /** Uses are written into nodes that exist already, so a table that goes on growing gives away a copy of these. */
   copy(): PackedNodes {
-    return { ...this.pack(), nodes: unshared(this.#nodes.items.subarray(0, this.#nodes.length)) }
+    return this.#packWith(unshared(this.#nodes.items.subarray(0, this.#nodes.length)))
   }
 
   *copying(): Steps<PackedNodes> {
-    const nodes = yield* copying(this.#nodes.items.subarray(0, this.#nodes.length))
-    return { ...this.pack(), nodes }
+    return this.#packWith(yield* copying(this.#nodes.items.subarray(0, this.#nodes.length)))
+  }
+
+  /** Without room behind the operands: whoever adds some does so in memory of their own. */
+  #packWith(nodes: Int32Array): PackedNodes {
+    const operands = this.#operands.items.subarray(0, this.#operands.length)
+    return { ...this.pack(), nodes, operands, isInUse: true }
   }
 
   pack(): PackedNodes {
@@ -185,6 +194,11 @@ export class NodeTable {
   }
 
   #keep(node: number, place: number): void {
+    if (this.#isInUse) {
+      this.#nearby = unshared(this.#nearby)
+      this.#buckets = unshared(this.#buckets)
+      this.#isInUse = false
+    }
     const size = this.#nearby.length
     if (place < size) {
       this.#nearby[place] = node + 1

@@ -100,3 +100,25 @@ test("a copy for a thread that is made while others edit has one state", async (
   expect([copy.size, copy.fingerprint]).toEqual([size, ontology.fingerprint])
   expect([...copy.entities("Class")]).toHaveLength(size)
 })
+
+test.each([
+  ["at once", async (ontology: Ontology) => ontology.pack(false)],
+  ["in slices", (ontology: Ontology) => packInSlices(ontology, () => {})],
+])("whoever adds to a copy that was made %s takes nothing from those who go on", async (_, pack) => {
+  const ontology = Ontology.of([hasCat])
+  const copy = new Ontology(await pack(ontology))
+  const named = (name: string): Axiom[] =>
+    Array.from({ length: 50 }, (_, number) => ({
+      type: "SubClassOf",
+      subClass: x(`${name}${number}`),
+      superClass: { type: "ObjectUnionOf", operands: [x("Cat"), x(`${name}s${number}`)] },
+    }))
+  const [own, others] = [named("Dog"), named("Bird")]
+  for (const [index, axiom] of own.entries()) {
+    ontology.add(axiom)
+    copy.add(others[index]!)
+  }
+  expect([...ontology.axioms()]).toEqual([hasCat, ...own])
+  expect([...copy.axioms()]).toEqual([hasCat, ...others])
+  expect(own.every(axiom => ontology.has(axiom))).toBe(true)
+})

@@ -428,8 +428,8 @@ export class Ontology {
   }
 
   /**
-   * All that another thread needs to have this ontology as it is now: `new Ontology(packed)`. Most of the memory is shared,
-   * so only one side may go on changing the ontology: the receiver when the giver `isFinished` with it, else the giver.
+   * All that another thread needs to have this ontology as it is now: `new Ontology(packed)`. Most of the memory is shared. When the
+   * giver `isFinished` with it, only the receiver may go on changing the ontology; else both may, and neither sees the other's changes.
    */
   pack(isFinished: boolean): PackedOntology {
     const { items, length } = this.#entityUses

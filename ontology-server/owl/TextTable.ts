@@ -6,6 +6,8 @@ export interface PackedTexts {
   readonly records: Int32Array
   readonly buckets: Int32Array
   readonly length: number
+  /** Another thread goes on writing into the memory of this. */
+  readonly isInUse?: boolean
 }
 
 // What is known of a text stands together: where it ends (`~` that for one in UTF-8), its hash, and two numbers that
@@ -28,6 +30,7 @@ export class TextTable {
   readonly #records: IntList
   /** Open addressing: number of the text + 1, 0 = free. */
   #buckets: Int32Array
+  #isInUse: boolean
   /** For texts on their way into bytes. */
   #scratch = Buffer.alloc(1000)
   #scratchView = viewOn(this.#scratch)
@@ -47,6 +50,7 @@ export class TextTable {
     this.#view = viewOn(this.#bytes)
     this.#records = new IntList(packed?.records ?? expected * 2 * RECORD, (packed?.length ?? 0) * RECORD)
     this.#buckets = packed?.buckets ?? bucketsFor(expected)
+    this.#isInUse = packed?.isInUse ?? false
   }
 
   get length(): number {
@@ -132,6 +136,8 @@ export class TextTable {
     if (known >= 0) return known
     const index = this.length
     this.#append(size)
+    if (this.#isInUse) this.#buckets = unshared(this.#buckets)
+    this.#isInUse = false
     this.#buckets[bucket] = index + 1
     if (index * 1.5 > this.#buckets.length) this.#rehash()
     return index
@@ -155,9 +161,18 @@ export class TextTable {
     }
   }
 
-  /** Numbers are kept for texts that exist already, so a table that goes on growing gives away a copy of these. */
+  /**
+   * Numbers are kept for texts that exist already, so a table that goes on growing gives away a copy of these. There is no room
+   * behind the texts: whoever adds some does so in memory of their own.
+   */
   copy(): PackedTexts {
-    return { ...this.pack(), records: unshared(this.#records.items.subarray(0, this.#records.length)) }
+    const records = unshared(this.#records.items.subarray(0, this.#records.length))
+    return {
+      ...this.pack(),
+      bytes: this.#bytes.subarray(0, this.#endOf(this.length - 1)),
+      records,
+      isInUse: true,
+    }
   }
 
   /** Writes a text into `#scratch` and returns its size there; `~` that when it is in UTF-8. */
