@@ -1,4 +1,4 @@
-import { LOAD_MORE_ID } from "./HierarchyNode.ts"
+import { type HierarchyNode, LOAD_MORE_ID, needsReading } from "./HierarchyNode.ts"
 import { ParentLinks } from "./ParentLinks.ts"
 
 /** A node of the editor's trees. An entity with several parents stands under each of them. */
@@ -98,16 +98,15 @@ export function putInOrder<Node extends { readonly id: string; readonly label: s
 }
 
 /** Puts a new node under every copy of its parent. */
-export function addChild<Node extends TreeNode<Node> & { readonly label: string }>(
+export function addChild<Node extends TreeNode<Node> & HierarchyNode>(
   tree: Tree<Node>,
   parentId: string,
   child: Node,
 ): Tree<Node> {
   return changeNode(tree, parentId, parent => {
-    const children = parent.children ?? []
-    // Children that are still to be loaded will bring it along.
-    if (parent.hasChildren && children.length === 0) return parent
-    return { ...parent, children: putInOrder(children, child), hasChildren: true }
+    const children = putInOrder(parent.children ?? [], child)
+    // The others may still have to be loaded.
+    return { ...parent, children, hasChildren: true, ...(needsReading(parent) && { isStale: true }) }
   })
 }
 

@@ -82,6 +82,32 @@ test("a class goes where its dialog says, whatever is selected by then", async (
   await expect(model().createEntityFromDialog("Margherita")).rejects.toThrow("already exists")
 })
 
+test("what is made or renamed while the tree is searched is shown there, whatever its name", async () => {
+  const { store, model, select } = await openPizza()
+  const found = () => outline(model().filterRecursively())
+  store.setState({ searchQuery: "pitsa", searchMatchSubtreeDepth: 0 })
+  await expect.poll(found).toBe("owl:Thing(Food(Pizza))")
+  // Nothing below Pizza has been loaded.
+  for (const [name, mode] of [
+    ["Calzone", "subclass"],
+    ["Bread", "sibling"],
+  ] as const) {
+    select("Pizza")
+    model().handleAddItem(mode)
+    await model().createEntityFromDialog(name)
+  }
+  await model().handleRenameItem(iri("Pizza"), "Flat cake")
+  const shown = "owl:Thing(Food(Bread Flat cake(Calzone)))"
+  expect(found()).toBe(shown)
+  expect(model().openNodes()).toContain(iri("Pizza"))
+  await expect.poll(() => outline(model().classHierarchy)).toContain("Flat cake(Calzone Margherita)")
+  await expect.poll(() => model().isSearchPending).toBe(false)
+  expect(found()).toBe(shown)
+
+  store.setState({ searchQuery: "soup" })
+  await expect.poll(found).toBe("owl:Thing(Food(Soup))")
+})
+
 test("what is edited in the inferred view shows in the asserted one", async () => {
   const { store, model, select, tree } = await openPizza()
   const asInferred = () => model().setHierarchyViewMode("inferred")

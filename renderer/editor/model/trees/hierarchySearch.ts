@@ -30,6 +30,8 @@ interface HierarchySearchGroup {
     readonly isSearchPending: boolean
     /** What the user has opened and closed in what was found. */
     readonly toggledInSearch: ReadonlyMap<string, boolean>
+    /** What the user has made or renamed while the search was shown: it counts as found, whatever its name. */
+    readonly madeInSearch: ReadonlySet<string>
   }
   readonly ofScreen: {
     readonly searchMatchSubtreeDepth: number
@@ -80,6 +82,7 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
     serverSearchMatches: null,
     isSearchPending: false,
     toggledInSearch: new Map(),
+    madeInSearch: new Set(),
   },
   ofScreen: { searchMatchSubtreeDepth: 5 },
   operations: (set, get) => {
@@ -91,8 +94,9 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
         onServer: ServerMatches | undefined,
         depth: number,
         toggled: ReadonlyMap<string, boolean>,
+        made: ReadonlySet<string>,
       ) => {
-        const ids = new Set(onServer?.ids)
+        const ids = new Set([...(onServer?.ids ?? []), ...made])
         const matchesName = matchesText(query)
         // The server knows all classes, the tree only some. Of the other kinds nearly all are here.
         const isAnswered = onServer !== undefined && kind === "Classes"
@@ -135,6 +139,7 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
           onServer,
           model.searchMatchSubtreeDepth,
           model.toggledInSearch,
+          model.madeInSearch,
         )
       },
 
@@ -158,7 +163,11 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
         const query = searchQuery.trim()
         const show = (change: Partial<EditorScreenModel> = {}) =>
           request.set(model => ({
-            ...(query !== model.shownSearch && { shownSearch: query, toggledInSearch: new Map() }),
+            ...(query !== model.shownSearch && {
+              shownSearch: query,
+              toggledInSearch: new Map(),
+              madeInSearch: new Set<string>(),
+            }),
             ...change,
           }))
         if (!query) {

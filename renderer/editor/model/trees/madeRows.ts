@@ -41,7 +41,11 @@ export const madeRowGroup: ScreenGroup<MadeRowGroup> = {
           store.subscribe((model, former) => {
             if (before.size === 0 || sourceData(model) === sourceData(former)) return
             const made = [...before.keys()].find(iri => ![undefined, before.get(iri)].includes(labelOf(iri)))
-            if (made) store.setState({ madeRowId: made })
+            if (made && made !== model.madeRowId)
+              store.setState(({ madeInSearch }) => ({
+                madeRowId: made,
+                madeInSearch: new Set(madeInSearch).add(made),
+              }))
           }),
         ]
         return () => {
