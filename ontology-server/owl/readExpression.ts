@@ -21,6 +21,8 @@ export interface NameSource {
   match(text: string, position: number, kinds: readonly EntityKind[]): NameMatch | undefined
   /** Whether the ontology says itself what a datatype stands for. Such a one has neither facets nor written values. */
   isDefined?(datatype: Iri): boolean
+  /** All entities that have this among the labels that are not shown. It names one only where it is alone. */
+  labelledOtherwise?(label: string, kinds: readonly EntityKind[]): readonly Iri[]
 }
 
 /** Hears which words could stand at a place of the text, for whoever offers how it can go on. */
@@ -318,13 +320,19 @@ export class ExpressionReader {
     if (kind !== "word" && kind !== "iri") return this.#tokens.unexpected(wanted)
     // Of a file and of an unfinished text nobody asks what else a name could mean.
     const isFinished = !this.#takesAnyValue && !this.#onWords
-    const meant = isFinished
-      ? this.#names.match(text, start, Object.keys(calledByKind) as EntityKind[])
-      : undefined
+    const meant = isFinished ? this.#names.match(text, start, allKinds) : undefined
+    if (meant)
+      return this.#tokens.fault(
+        `${quotedName(text.slice(start, meant.end))} is ${calledByKind[meant.kind]}, not ${wanted}`,
+      )
+    const typed = text.slice(start, this.#tokens.nameEnd)
+    const label = typed.replace(/^'(.*)'$/s, "$1")
+    const named = isFinished ? (this.#names.labelledOtherwise?.(label, allKinds).length ?? 0) : 0
+    const name = kind === "iri" ? quoted(value) : quotedName(typed)
     return this.#tokens.fault(
-      meant
-        ? `${quotedName(text.slice(start, meant.end))} is ${calledByKind[meant.kind]}, not ${wanted}`
-        : `${kind === "iri" ? quoted(value) : quotedName(text.slice(start, this.#tokens.nameEnd))} is not the name of ${wanted}`,
+      named > 1
+        ? `${name} names ${named} entities; use the prefixed name`
+        : `${name} is not the name of ${wanted}`,
     )
   }
 
@@ -362,6 +370,7 @@ export const calledByKind: Readonly<Record<EntityKind, string>> = {
   Datatype: "a datatype",
   NamedIndividual: "an individual",
 }
+const allKinds = Object.keys(calledByKind) as EntityKind[]
 
 /** Patterns, lengths and their like have the same kind of value whatever they restrict. */
 function datatypeOfLimit(word: string): Iri | undefined {

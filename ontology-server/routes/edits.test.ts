@@ -201,6 +201,12 @@ test("a name that fits two entities is refused, unless it is a prefixed one", as
   expect((await parse("not :Cat")).manchester).toBe("not :Cat")
 })
 
+test("a label that two classes have in another language is said to name both", async () => {
+  const { ask } = await serverWith(dishes)
+  const { body } = await ask("POST", "/api/ontology/{pid}/expression/parse", { expression: "not 'Gericht'" })
+  expect(body.error).toBe("“Gericht” names 2 entities; use the prefixed name (line 1, column 5)")
+})
+
 test("axioms written as expressions, and a class defined by a query", async () => {
   const { ask, read } = await serverWith(pets)
   const write = (path: string, body: object) => ask("POST", `/api/ontology/{pid}/${path}`, body)
