@@ -1,5 +1,6 @@
 import { execFile } from "node:child_process"
-import { cp, mkdir, mkdtemp, readFile, rm, symlink, writeFile } from "node:fs/promises"
+import { cpSync } from "node:fs"
+import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { fileURLToPath } from "node:url"
@@ -16,10 +17,10 @@ test.use({ people: { olga: "OWNER" } })
 // The page must know the plugin, so this one is built from a copy of the sources.
 test.beforeAll(async () => {
   copy = await mkdtemp(join(tmpdir(), "kelvarin-plugin-"))
-  for (const name of ["renderer", "protocol", "plugins", "ontology-server", "scripts", "desktop/scripts"])
-    await cp(join(root, name), join(copy, name), { recursive: true })
-  for (const name of ["package.json", "package-lock.json", "tsconfig.json"])
-    await cp(join(root, name), join(copy, name))
+  const sources = ["renderer", "protocol", "plugins", "ontology-server", "scripts", "desktop/scripts"]
+  // Node's own copying without a pause: the other one did not always come to an end.
+  for (const name of [...sources, "package.json", "package-lock.json", "tsconfig.json"])
+    cpSync(join(root, name), join(copy, name), { recursive: true })
   await symlink(join(root, "node_modules"), join(copy, "node_modules"))
   await writePlugin(await readFile(join(root, "docs/plugins.md"), "utf8"))
   await run("npx", ["--no-install", "vite", "build", "--config", "renderer/vite.config.ts"], { cwd: copy })
