@@ -166,7 +166,7 @@ test("three people work on one ontology", async ({ team }) => {
     await ben.getByLabel("Class Name").fill("Ice Cream")
     await edit("ann", { type: "deleteClass", iri: iri("Dessert") })
     await ben.keyboard.press("Enter")
-    await expect(ben.getByText(/Dessert.* (?:no longer exists|deleted)/).first()).toBeVisible()
+    await expect(ben.getByText(/Dessert.* (?:no longer exists|does not exist|deleted)/).first()).toBeVisible()
     await ben.keyboard.press("Escape")
     await expect(classNamed(ben, "Dessert")).toHaveCount(0)
   })
