@@ -21,8 +21,8 @@ test("the script in the documentation adds a class and exports the ontology, as 
   await server.ask("POST", `/api/projects/${project.projectId}/files`, file, signedIn)
 
   const cwd = await temporaryFolder()
-  const SERVER = `http://127.0.0.1:${server.port}`
-  const env = { ...process.env, SERVER, NAME: "admin", PASSWORD: password }
+  const serverAddress = `http://127.0.0.1:${server.port}`
+  const env = { ...process.env, SERVER: serverAddress, NAME: "admin", PASSWORD: password }
   const { stdout } = await promisify(execFile)("sh", ["-c", script], { cwd, env })
   expect(JSON.parse(stdout)).toMatchObject({ success: true })
   expect(await readFile(join(cwd, "ontology.ttl"), "utf8")).toContain('"Gelato"')

@@ -15,13 +15,13 @@ export const ONTOLOGY_EXTENSIONS = [
 ] as const
 
 /** What can be uploaded: an archive is unpacked by the server. */
-export const UPLOAD_EXTENSIONS = [...ONTOLOGY_EXTENSIONS, "zip"] as const
+export const uploadExtensions = [...ONTOLOGY_EXTENSIONS, "zip"] as const
 
 /** In bytes; an archive's content may be no larger. */
-export const LARGEST_FILE = 1024 ** 3
+export const largestFile = 1024 ** 3
 
 /** JSON is read as a whole: of larger texts none could be, whatever they hold. */
-export const LARGEST_JSON = 400 * 1024 ** 2
+export const largestJson = 400 * 1024 ** 2
 export const largeJsonText =
   "JSON-LD of this size cannot be read. Save it as Turtle, RDF/XML or N-Triples: these may have up to 1GB."
 
@@ -39,7 +39,7 @@ export function listExtensions(extensions: readonly string[] = ONTOLOGY_EXTENSIO
 /** The name of an ontology without a project comes from that of its file. */
 export function withoutExtension(fileName: string): string {
   const extension = extensionOf(fileName)
-  const isKnown = (UPLOAD_EXTENSIONS as readonly string[]).includes(extension)
+  const isKnown = (uploadExtensions as readonly string[]).includes(extension)
   return isKnown ? fileName.slice(0, -extension.length - 1) : fileName
 }
 

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { randomNumbers } from "../ontology-server/randomNumbers.ts"
 
-const CLASSES = 84_000
+const usualClasses = 84_000
 
 const words = {
   adjective:
@@ -24,7 +24,7 @@ const words = {
  * The Turtle text of an ontology like a large biomedical one: 84,000 classes, 1.1 million triples, 37 MB, with labels,
  * definitions, synonyms, restrictions and cross-references. Every run gives the same text.
  */
-export function* largeOntology(classes = CLASSES): Generator<string> {
+export function* largeOntology(classes = usualClasses): Generator<string> {
   const random = randomNumbers(20_260_101)
   const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!
   const name = (index: number) => `bio:B_${String(index).padStart(7, "0")}`
@@ -85,7 +85,7 @@ bio:developsFrom a owl:ObjectProperty ;
   }
 }
 
-const PROCESSES = 45_000
+const processes = 45_000
 
 /**
  * The text in functional syntax of an ontology like one of biological processes: 45,000 classes, 70,000 subclass axioms and 15,000
@@ -104,7 +104,7 @@ SubObjectPropertyOf(:promotes :regulates)
 SubObjectPropertyOf(:inhibits :regulates)
 SubObjectPropertyOf(ObjectPropertyChain(:regulates :partOf) :regulates)
 `
-  for (let index = 1; index < PROCESSES; index++) {
+  for (let index = 1; index < processes; index++) {
     yield `SubClassOf(:P${index} ${parent(index)})\n`
     if (index % 9 < 5) yield `SubClassOf(:P${index} ${parent(index)})\n`
     if (index % 9 === 6 || index % 9 === 7) yield `SubClassOf(:P${index} ${restriction(index)})\n`

@@ -3,10 +3,10 @@ import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { checkImportStatus, type ImportOutcome } from "./checkImportStatus.ts"
 import { bearer, getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
 
-const POLL_INTERVAL_MS = 1500
+const pollIntervalMs = 1500
 /** Ten minutes; reported progress keeps a poller running for longer. */
-const MAX_UNDECIDED_TICKS = 400
-const WATCH_INTERVAL_MS = 5000
+const maxUndecidedTicks = 400
+const watchIntervalMs = 5000
 
 const timeOutText = "Import timed out after 10 minutes. The file may be too large or the editor is busy."
 
@@ -36,7 +36,7 @@ export class ImportPollers {
       const token = await getAuthToken(this.#surroundings)
       if (!token) return
       for (const projectId of await this.#activeImports(token)) void this.startImportPoller(projectId)
-    }, WATCH_INTERVAL_MS)
+    }, watchIntervalMs)
   }
 
   #schedulePoller(projectId: string): void {
@@ -61,11 +61,11 @@ export class ImportPollers {
       } else if (outcome.kind !== "undecided") {
         clearInterval(timer)
         this.#end(projectId, outcome)
-      } else if (ticks > MAX_UNDECIDED_TICKS) {
+      } else if (ticks > maxUndecidedTicks) {
         clearInterval(timer)
         this.#end(projectId, { kind: "failed", reason: timeOutText })
       }
-    }, POLL_INTERVAL_MS)
+    }, pollIntervalMs)
   }
 
   async #check(projectId: string): Promise<ImportOutcome> {

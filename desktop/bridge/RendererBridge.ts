@@ -12,7 +12,7 @@ import { triggerBlobDownload } from "./triggerBlobDownload.ts"
  * Runs before the page in a world of its own: offers it the desktop process's operations and answers its host
  * messages.
  */
-const FIRST_PROXY_ADDRESS = "http://127.0.0.1:18085"
+const firstProxyAddress = "http://127.0.0.1:18085"
 
 const request: ChannelRequest = async (channel, ...args) => {
   try {
@@ -30,7 +30,7 @@ const subscribe: Subscribe = (event, callback) => {
 
 const config = readConfig()
 const surroundings: HostSurroundings = {
-  DESKTOP_API: config?.apiBaseUrl || FIRST_PROXY_ADDRESS,
+  DESKTOP_API: config?.apiBaseUrl || firstProxyAddress,
   request,
   toggleDevTools: () => ipcRenderer.send("devtools:toggle"),
   localStorage,

@@ -4,7 +4,7 @@ import { bearer, getAuthToken, type HostSurroundings } from "./HostSurroundings.
 
 /** The longest pause between two questions; small exports are done in the first short ones. */
 export const EXPORT_POLL_INTERVAL_MS = 3000
-const FIRST_PAUSE_MS = 100
+const firstPauseMs = 100
 export const EXPORT_MAX_POLL_MS = 3_600_000
 
 interface ExportRequest {
@@ -14,7 +14,7 @@ interface ExportRequest {
 }
 
 /** More does not fit into one text; the page's download then asks for the place, and nobody learns the answer. */
-const LONGEST_TEXT = 400 * 1024 ** 2
+const longestText = 400 * 1024 ** 2
 
 /** Has the server write an ontology, and the desktop process store it where the user says; gives the file's path. */
 export async function exportOntologyViaJob(
@@ -42,7 +42,7 @@ export async function exportOntologyViaJob(
   if (!file.ok) throw new Error(`Export download failed (${file.status}).`)
   const content = await file.blob()
   const defaultName = filename || `ontology-export.${extensionOf(format)}`
-  if (content.size > LONGEST_TEXT) {
+  if (content.size > longestText) {
     surroundings.saveFile(content, defaultName)
     return undefined
   }
@@ -64,7 +64,7 @@ async function submitExportJob(address: string, headers: Record<string, string>)
 
 async function waitForExportJob(address: string, headers: Record<string, string>): Promise<void> {
   const deadline = Date.now() + EXPORT_MAX_POLL_MS
-  for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(2 * pause, EXPORT_POLL_INTERVAL_MS)) {
+  for (let pause = firstPauseMs; ; pause = Math.min(2 * pause, EXPORT_POLL_INTERVAL_MS)) {
     const { status, error } = await readJobStatus(address, headers)
     if (status === "COMPLETED") return
     if (status === "ERROR") throw new Error(error || "Export failed.")

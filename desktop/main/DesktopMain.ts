@@ -2,7 +2,7 @@ import { app } from "electron"
 import { loadUpdateClient } from "../services/AutoUpdater.ts"
 import { backend } from "../services/backend.ts"
 import { DesktopProcess } from "./DesktopProcess.ts"
-import { PAGE_ORIGIN, registerPageScheme } from "./servePage.ts"
+import { pageOrigin, registerPageScheme } from "./servePage.ts"
 
 if (process.platform === "linux") {
   if (process.env.WAYLAND_DISPLAY) process.env.XDG_SESSION_TYPE = "wayland"
@@ -12,7 +12,7 @@ if (process.platform === "linux") {
 if (process.platform === "win32") app.setAppUserModelId("studio.kelvarin.desktop")
 registerPageScheme()
 // Proxy and server answer this page and no other.
-process.env.KELVARIN_ALLOWED_ORIGINS ??= PAGE_ORIGIN
+process.env.KELVARIN_ALLOWED_ORIGINS ??= pageOrigin
 
 // The instance that runs already gets this one's command line.
 if (app.requestSingleInstanceLock()) {

@@ -24,8 +24,8 @@ interface MainWindowOptions {
   readonly onCloseCancelled: () => void
 }
 
-const SHOW_AFTER_LOAD_MS = 500
-const SHOW_AT_LATEST_MS = 8000
+const showAfterLoadMs = 500
+const showAtLatestMs = 8000
 
 export function createMainWindow(options: MainWindowOptions): BrowserWindow {
   const { pageAddress, isDev, editorUrl, launchKey } = options
@@ -75,8 +75,8 @@ export function createMainWindow(options: MainWindowOptions): BrowserWindow {
     window.show()
   }
   window.once("ready-to-show", showMain)
-  page.once("did-finish-load", () => setTimeout(showMain, SHOW_AFTER_LOAD_MS))
-  setTimeout(showMain, SHOW_AT_LATEST_MS)
+  page.once("did-finish-load", () => setTimeout(showMain, showAfterLoadMs))
+  setTimeout(showMain, showAtLatestMs)
 
   page.on("render-process-gone", (_event, { reason }) => {
     if (reason !== "clean-exit") void offerToLoadAgain(window)

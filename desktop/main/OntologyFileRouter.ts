@@ -7,7 +7,7 @@ import { textOf } from "../services/textOf.ts"
 import { readOntologyFilePayload } from "./readOntologyFilePayload.ts"
 
 /** The same file can come by two ways at once, such as a second launch and the system's event. */
-const REPEAT_MS = 2000
+const repeatMs = 2000
 
 /** The main window's page, as far as files are delivered to it. */
 interface FileReceiver {
@@ -104,7 +104,7 @@ export class OntologyFileRouter {
 
   #deliverOpenFileToRenderer(file: OntologyFilePayload): void {
     const isRepeated =
-      file.filePath === this.#lastDeliveredFilePath && Date.now() - this.#lastDeliveredAt < REPEAT_MS
+      file.filePath === this.#lastDeliveredFilePath && Date.now() - this.#lastDeliveredAt < repeatMs
     if (isRepeated) this.#receiver.focusExistingWindow()
     else if (this.#receiver.isReady()) this.#openOrFocus(file)
     else this.#pendingOpenFile = file

@@ -8,7 +8,7 @@ import {
   type OpenDialogOptions,
   shell,
 } from "electron"
-import { isOntologyFilePath, UPLOAD_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
+import { isOntologyFilePath, uploadExtensions } from "../../protocol/ontologyFiles.ts"
 import type { DesktopConfig, UpdateInstallResult } from "../../protocol/records.ts"
 import type { AutoUpdater } from "../services/AutoUpdater.ts"
 import type { SyncManager } from "../services/SyncManager.ts"
@@ -86,7 +86,7 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
         defaultPath: files.folder,
         properties: ["openFile"],
         filters: [
-          { name: "Ontology Files", extensions: [...UPLOAD_EXTENSIONS] },
+          { name: "Ontology Files", extensions: [...uploadExtensions] },
           { name: "All Files", extensions: ["*"] },
         ],
       })

@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { app } from "electron"
 import { type DownloadAddresses, downloadAddresses } from "../downloadAddresses.ts"
 import { SYNC_PORT } from "../services/SyncManager.ts"
-import { PAGE_ADDRESS } from "./servePage.ts"
+import { ownPageAddress } from "./servePage.ts"
 
 const {
   DESKTOP_IS_DEV,
@@ -15,7 +15,7 @@ const {
 export const IS_DEV = DESKTOP_IS_DEV === "1" || (!app.isPackaged && DESKTOP_IS_DEV !== "0")
 export const DEV_API_URL = process.env.DESKTOP_DEV_API_URL ?? "http://localhost:8083"
 
-export const pageAddress = IS_DEV ? DESKTOP_DEV_UI_URL : PAGE_ADDRESS
+export const pageAddress = IS_DEV ? DESKTOP_DEV_UI_URL : ownPageAddress
 export const javaDownloadAddress =
   process.env.KELVARIN_JAVA_DOWNLOAD_URL ?? "https://adoptium.net/temurin/releases/"
 

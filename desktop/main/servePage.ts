@@ -3,8 +3,8 @@ import { extname, join, normalize, sep } from "node:path"
 import { protocol } from "electron"
 
 /** The built page has an origin of its own, which the backend can tell from any other page. */
-export const PAGE_ORIGIN = "app://kelvarin"
-export const PAGE_ADDRESS = `${PAGE_ORIGIN}/`
+export const pageOrigin = "app://kelvarin"
+export const ownPageAddress = `${pageOrigin}/`
 
 const mediaTypes: Readonly<Record<string, string>> = {
   ".css": "text/css",

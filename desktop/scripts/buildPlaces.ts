@@ -26,8 +26,8 @@ export const javaModules = {
 
 const resources = (path: string) => join(APP_DIR, "resources/backend", path)
 
-export const BACKEND = resources("")
-export const OWN_SERVER = resources("server/ontology-server/program.js")
+export const backendFolder = resources("")
+export const ownServer = resources("server/ontology-server/program.js")
 export const DESKTOP_JAR_SRC = join(DESKTOP_JAVA, `target/${javaSettings.desktop}-1.0.0.jar`)
 export const DESKTOP_JAR_DEST = resources("jars/quendle.jar")
 export const DESKTOP_LIB_SRC = join(DESKTOP_JAVA, "target/lib")
@@ -44,4 +44,4 @@ export const PLUGIN_BUNDLES_DIR = resources("plugin-bundles")
 export const PLUGINS_MANIFEST_SRC = join(APP_DIR, "desktop/scripts/plugins-manifest.json")
 
 /** Where the installer builder leaves installers and unpacked builds. */
-export const INSTALLER_OUTPUT = join(APP_DIR, "build/installers")
+export const installerOutput = join(APP_DIR, "build/installers")

@@ -20,14 +20,14 @@ interface JavaRuntime {
   readonly version: string
 }
 
-const OLDEST_MAJOR = 17
+const oldestMajor = 17
 
 /** The first suitable runtime, or false. Each candidate is asked in turn. */
 export async function check(search: JavaSearch): Promise<JavaRuntime | false> {
   const { run = readOutput } = search
   for (const program of candidateBins(search)) {
     const [version, major] = /(\d+)(\.\d+){0,2}/.exec((await run(program, ["--version"])) ?? "") ?? []
-    if (version && Number(major) >= OLDEST_MAJOR) return { program, version }
+    if (version && Number(major) >= oldestMajor) return { program, version }
   }
   return false
 }

@@ -4,7 +4,7 @@ import { copiedPrograms } from "../../scripts/layOutBackend.ts"
 import { downloadAddresses } from "../downloadAddresses.ts"
 import installers from "../installers.json" with { type: "json" }
 import { type InstallerPlatform, systems } from "./buildOptions.ts"
-import { APP_DIR, BACKEND } from "./buildPlaces.ts"
+import { APP_DIR, backendFolder } from "./buildPlaces.ts"
 import { copyLicences } from "./copyLicences.ts"
 import { ensure512 } from "./ensure-build-icons.ts"
 import { refuseForeignPrograms } from "./foreignPrograms.ts"
@@ -23,7 +23,7 @@ const withUpdates = () => ({
 })
 
 export async function runInstaller(platform: InstallerPlatform): Promise<void> {
-  refuseForeignPrograms(BACKEND, systems[platform])
+  refuseForeignPrograms(backendFolder, systems[platform])
   if (platform === "mac") {
     console.log("\n→ macOS icon (512x512)")
     await ensure512()

@@ -4,12 +4,12 @@ import { copiedPrograms } from "../../scripts/layOutBackend.ts"
 import type { BuildOptions } from "./buildOptions.ts"
 import {
   APP_DIR,
-  BACKEND,
+  backendFolder,
   DESKTOP_JAR_DEST,
   DESKTOP_LIB_DEST,
   hasJavaBackend,
-  INSTALLER_OUTPUT,
-  OWN_SERVER,
+  installerOutput,
+  ownServer,
   RENDERER_DIST,
 } from "./buildPlaces.ts"
 import { copyDesktopLibs } from "./buildSteps.ts"
@@ -84,13 +84,13 @@ export async function packPortable(options: BuildOptions): Promise<void> {
 
   const backend = join(resources, "backend")
   if (options.patch && !options.java) console.log("\n→ Patch web only — skipping backend jar overlay")
-  else if (existsSync(BACKEND)) {
-    refuseForeignPrograms(BACKEND, process.platform)
+  else if (existsSync(backendFolder)) {
+    refuseForeignPrograms(backendFolder, process.platform)
     console.log("\n→ Sync backend resources (overlay, no full delete)")
     orExplain(portableDir, `Cannot sync backend to ${backend}`, () => {
       // The application starts what lies there, also what an earlier version has brought.
       if (!hasJavaBackend) rmSync(backend, { recursive: true, force: true })
-      syncDirOverlay(BACKEND, backend)
+      syncDirOverlay(backendFolder, backend)
     })
     console.log(`  ✓  Backend resources → ${backend}`)
   }
@@ -125,7 +125,7 @@ export function patchPortableJarOnly(options: Pick<BuildOptions, "portableDir">)
   }
   if (!hasJavaBackend) {
     for (const folder of ["server/ontology-server", "server/protocol"])
-      copyDir(join(BACKEND, folder), join(backend, folder))
+      copyDir(join(backendFolder, folder), join(backend, folder))
     console.log(`\n→ Patch the ontology server only\n  ✓  ${backend}`)
     return
   }
@@ -140,7 +140,7 @@ export function patchPortableJarOnly(options: Pick<BuildOptions, "portableDir">)
 export function ensurePortableShell(portableDir: string): void {
   const { program } = shell
   if (existsSync(join(portableDir, program))) return
-  const unpacked = join(INSTALLER_OUTPUT, shell.unpacked)
+  const unpacked = join(installerOutput, shell.unpacked)
   // A build that has failed leaves the folder without it.
   if (!existsSync(join(unpacked, program))) {
     console.warn(`\n⚠  Portable folder has no ${program} and ${unpacked} is missing.`)
@@ -186,7 +186,7 @@ export function sleepSync(ms: number): void {
 export function verifyBundle(): void {
   console.log("\n=== Bundle verification ===")
   const parts = [
-    hasJavaBackend ? ["quendle.jar", DESKTOP_JAR_DEST] : ["ontology server", OWN_SERVER],
+    hasJavaBackend ? ["quendle.jar", DESKTOP_JAR_DEST] : ["ontology server", ownServer],
     ["renderer/index.html", join(RENDERER_DIST, "index.html")],
   ] as const
   const missing = parts.filter(([label, path]) => {

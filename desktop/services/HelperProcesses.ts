@@ -17,7 +17,7 @@ interface HelperRun {
 }
 
 /** How long a killed process may take to be gone. */
-const LAST_BREATH_MS = 5000
+const lastBreathMs = 5000
 
 /** Processes that work in the background for a while, and end with the backend at the latest. */
 export class HelperProcesses {
@@ -63,7 +63,7 @@ export class HelperProcesses {
     if (!this.#running.has(child)) return
     const ended = once(child, "exit")
     child.kill("SIGKILL")
-    await Promise.race([ended, wait(LAST_BREATH_MS, undefined, { ref: false })])
+    await Promise.race([ended, wait(lastBreathMs, undefined, { ref: false })])
   }
 
   killAll(): void {

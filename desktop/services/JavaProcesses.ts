@@ -21,8 +21,8 @@ import { clearDatabaseLocks, tripleStoreLaunch, writeConfiguration } from "./Tri
 import { waitForHttp } from "./waitForHttp.ts"
 
 const STARTUP_HEALTH_TIMEOUT_MS = 300_000
-const PING_TIMEOUT_MS = 45_000
-const HEARTBEAT_MS = 3000
+const pingTimeoutMs = 45_000
+const heartbeatMs = 3000
 
 export interface Supervision {
   readonly log: Log
@@ -54,7 +54,7 @@ export function ontologyServerParts(supervision: Supervision): ServiceParts {
       const startTime = Date.now()
       const heartbeat = setInterval(() => {
         log("info", `${startPhrases.backendStillStarting}… (${Math.round((Date.now() - startTime) / 1000)}s)`)
-      }, HEARTBEAT_MS)
+      }, heartbeatMs)
       const { desktop } = settings().ports
       try {
         await untilHealthy(process, desktop, "Desktop", signal())
@@ -110,10 +110,7 @@ export function tripleStoreParts(supervision: Supervision): ServiceParts {
       const ping = `${localAddress(fuseki)}/$/ping`
       const isOver = () => hasEnded(process) || signal().aborted
       try {
-        await Promise.race([
-          waitForHttp(ping, PING_TIMEOUT_MS, "Fuseki", isOver),
-          earlyEnd(process, "Fuseki"),
-        ])
+        await Promise.race([waitForHttp(ping, pingTimeoutMs, "Fuseki", isOver), earlyEnd(process, "Fuseki")])
         refuseOthers(process, fuseki, "Fuseki")
       } catch (error) {
         await end(process)

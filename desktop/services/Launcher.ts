@@ -18,8 +18,8 @@ const PROGRESS_MARKERS = [
   "endpoints beneath",
 ]
 
-const TAIL_LINES = 50
-const LONGEST_LINE = 300
+const tailLines = 50
+const longestLine = 300
 
 export type Log = (level: ServiceLogLevel, text: string) => void
 
@@ -82,7 +82,7 @@ export class Launcher {
         .split("\n")
         .map(line => line.trim())
       for (const line of lines.filter(Boolean)) {
-        tail = [...tail, `[${source}] ${line}`].slice(-TAIL_LINES)
+        tail = [...tail, `[${source}] ${line}`].slice(-tailLines)
         tell(line)
       }
     }
@@ -101,7 +101,7 @@ export class Launcher {
       file.end()
       if (code) {
         log("error", `${name} exited with code ${code}`)
-        for (const line of tail) log("error", `[${name}] ${line.slice(0, LONGEST_LINE)}`)
+        for (const line of tail) log("error", `[${name}] ${line.slice(0, longestLine)}`)
       }
       onExit(name, service, code, tail)
     })

@@ -14,10 +14,10 @@ interface PgStatement {
   readonly allowTrust?: boolean
 }
 
-const PROTOCOL_VERSION = 196_608
-const SCRAM = "SCRAM-SHA-256"
+const protocolVersion = 196_608
+const scram = "SCRAM-SHA-256"
 /** Says that no channel binding is used. */
-const GS2_HEADER = "n,,"
+const gs2Header = "n,,"
 
 const wrongPassword = "the database failed the password check"
 
@@ -90,8 +90,8 @@ export function run({
           requireLogin()
           return
         case 10: {
-          const first = Buffer.from(GS2_HEADER + clientFirstBare)
-          socket.write(message("p", Buffer.concat([text(SCRAM), int32(first.length), first])))
+          const first = Buffer.from(gs2Header + clientFirstBare)
+          socket.write(message("p", Buffer.concat([text(scram), int32(first.length), first])))
           return
         }
         case 11: {
@@ -126,7 +126,7 @@ export function scramClientFinal({
   const saltedPassword = pbkdf2Sync(password, Buffer.from(salt, "base64"), Number(iterations), 32, "sha256")
   const clientKey = hmac(saltedPassword, "Client Key")
   const storedKey = createHash("sha256").update(clientKey).digest()
-  const withoutProof = `c=${Buffer.from(GS2_HEADER).toString("base64")},r=${nonce}`
+  const withoutProof = `c=${Buffer.from(gs2Header).toString("base64")},r=${nonce}`
   const authMessage = [clientFirstBare, serverFirst, withoutProof].join(",")
   const clientSignature = hmac(storedKey, authMessage)
   const proof = clientKey.map((byte, index) => byte ^ (clientSignature[index] ?? 0))
@@ -138,7 +138,7 @@ export function scramClientFinal({
 
 export function startupMessage(user: string, database: string): Buffer {
   const body = Buffer.concat([
-    int32(PROTOCOL_VERSION),
+    int32(protocolVersion),
     ...["user", user, "database", database].map(text),
     Buffer.alloc(1),
   ])

@@ -13,7 +13,7 @@ import { type ProgramRun, type RunOptions, runProgram } from "./runProgram.ts"
  * server is started, stopped and given its database through pg_ctl alone.
  */
 
-const POLL_MS = 1500
+const pollMs = 1500
 /** Tells which installed programs a copy was made from. */
 const STAGE_MARKER = ".staged-from"
 
@@ -193,7 +193,7 @@ export class ElevatedServer extends EventEmitter<{ exit: [code: number]; error: 
       clearInterval(poll)
       this.exitCode = this.stopping ? 0 : 1
       this.emit("exit", this.exitCode)
-    }, POLL_MS)
+    }, pollMs)
     poll.unref()
   }
 

@@ -31,8 +31,8 @@ import { earlyEnd, endProcess, hasEnded, type ServiceProcess } from "./ServicePr
 import { textOf } from "./textOf.ts"
 import { waitUntilAccepting } from "./waitUntilAccepting.ts"
 
-const READY_LIMIT_MS = 60_000
-const STOP_LIMIT_MS = 15_000
+const readyLimitMs = 60_000
+const stopLimitMs = 15_000
 
 interface PostgresParts {
   readonly places: BackendPlaces
@@ -101,7 +101,7 @@ export class PostgresService {
     const hint = (code: number | null) => (isDllNotFound(code) ? `. ${MISSING_RUNTIME_HINT}` : "")
     try {
       await Promise.race([
-        waitUntilAccepting(port, READY_LIMIT_MS, () => hasEnded(process) || signal.aborted),
+        waitUntilAccepting(port, readyLimitMs, () => hasEnded(process) || signal.aborted),
         earlyEnd(process, "PostgreSQL", hint),
       ])
       signal.throwIfAborted()
@@ -130,7 +130,7 @@ export class PostgresService {
     }
     let asking: Promise<void> | undefined
     await endProcess(process, {
-      graceMs: STOP_LIMIT_MS,
+      graceMs: stopLimitMs,
       ask: () => {
         asking = askToEnd()
       },

@@ -34,9 +34,9 @@ interface ProxyOptions {
 const DEFAULT_PROXY_PORT = 18085
 
 /** Less than servers wait before they close an idle connection, so that none is closed under a request. */
-const REUSE_MS = 10_000
+const reuseMs = 10_000
 /** Longer than a page waits before it uses a connection again. */
-const KEEP_ALIVE_MS = 65_000
+const keepAliveMs = 65_000
 
 /** Every reply carries these; a header of the same name from the backend wins. */
 const commonHeaders = { ...preflightHeaders, "Permissions-Policy": "unload=(self)", Vary: "Origin" }
@@ -51,7 +51,7 @@ export class ProxyServer {
   #swrlPort = 18084
   #server: Server | undefined
   readonly #sockets = new Set<Socket>()
-  readonly #agent = new Agent({ keepAlive: true, timeout: REUSE_MS })
+  readonly #agent = new Agent({ keepAlive: true, timeout: reuseMs })
   readonly #options: ProxyOptions
 
   constructor(options: ProxyOptions) {
@@ -66,7 +66,7 @@ export class ProxyServer {
     const server = createServer((request, response) => void this.#proxyHttp(request, response))
     server.on("upgrade", (request, socket, head) => this.#proxyWs(request, socket, head))
     server.on("connection", socket => this.#accept(socket))
-    server.keepAliveTimeout = KEEP_ALIVE_MS
+    server.keepAliveTimeout = keepAliveMs
     // Uploads may take hours.
     server.requestTimeout = 0
     await new Promise<void>((resolve, reject) => {

@@ -14,7 +14,7 @@ const BACKEND_FLOOR_MB = 1280
 const BACKEND_CAP_MB = 12288
 const FUSEKI_FLOOR_MB = 768
 const FUSEKI_CAP_MB = 8192
-const POSTGRES_SHARE = 0.02
+const postgresShare = 0.02
 const POSTGRES_MIN_MB = 192
 const POSTGRES_MAX_MB = 256
 const STEP_MB = 64
@@ -44,7 +44,7 @@ export function computeBudget(totalBytes: number): MemoryBudget {
   const total = totalBytes / MB
   const postgresMb = within(
     POSTGRES_MIN_MB,
-    Math.round((total * POSTGRES_SHARE) / STEP_MB) * STEP_MB,
+    Math.round((total * postgresShare) / STEP_MB) * STEP_MB,
     POSTGRES_MAX_MB,
   )
   const remaining = Math.max(0, total * BUDGET_SHARE - postgresMb - SWRL_HEAP_MB)
@@ -211,11 +211,11 @@ export class IdleTracker {
   }
 }
 
-const DEFAULT_IDLE_MINUTES = 30
+const defaultIdleMinutes = 30
 
 /** 0 means never. */
 export function idleMsFromEnv(environment: NodeJS.ProcessEnv = process.env): number {
   const text = environment.KELVARIN_IDLE_STOP_MINUTES?.trim()
-  const minutes = text ? Number(text) : DEFAULT_IDLE_MINUTES
-  return (Number.isFinite(minutes) && minutes >= 0 ? minutes : DEFAULT_IDLE_MINUTES) * 60_000
+  const minutes = text ? Number(text) : defaultIdleMinutes
+  return (Number.isFinite(minutes) && minutes >= 0 ? minutes : defaultIdleMinutes) * 60_000
 }

@@ -40,10 +40,10 @@ import { SupervisedService } from "./SupervisedService.ts"
 import { textOf } from "./textOf.ts"
 
 /** The ontology server has nothing to finish when the start has failed. */
-const FAILED_START_GRACE_MS = 4000
-const IDLE_TICK_MS = 60_000
+const failedStartGraceMs = 4000
+const idleTickMs = 60_000
 /** In ticks of the idle watcher. */
-const DISK_WATCH_PERIOD = 10
+const diskWatchPeriod = 10
 
 export interface SupervisorOptions {
   readonly userData: string
@@ -228,7 +228,7 @@ export class ServiceManager implements Supervisor, ProxiedServices {
       this.#log("info", "SWRL reasoner deferred — starts on the first /api/swrl/** request")
     } else {
       await Promise.all([this.#desktop.ensure(), this.ensureSwrl()]).catch(async error => {
-        await Promise.all([this.#desktop.stop(FAILED_START_GRACE_MS), this.#swrl.stop()])
+        await Promise.all([this.#desktop.stop(failedStartGraceMs), this.#swrl.stop()])
         throw error
       })
     }
@@ -367,8 +367,8 @@ export class ServiceManager implements Supervisor, ProxiedServices {
     this.#idleWatcher = setInterval(() => {
       ticks++
       for (const name of this.#idle.due()) this.#stopIdle(name)
-      if (ticks % DISK_WATCH_PERIOD === 0) this.#checkDiskPeriodically()
-    }, IDLE_TICK_MS)
+      if (ticks % diskWatchPeriod === 0) this.#checkDiskPeriodically()
+    }, idleTickMs)
     this.#idleWatcher.unref()
   }
 

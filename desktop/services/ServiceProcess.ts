@@ -48,7 +48,7 @@ interface ForcedStop {
 }
 
 /** How long a killed process may take to be gone. */
-const LAST_BREATH_MS = 1000
+const lastBreathMs = 1000
 
 /** Ends a process that still runs: first it is asked, then it is killed. */
 export async function endProcess(
@@ -69,5 +69,5 @@ export async function endProcess(
   if (await within(graceMs)) return
   force()
   process.kill("SIGKILL")
-  await within(LAST_BREATH_MS)
+  await within(lastBreathMs)
 }

@@ -10,8 +10,8 @@ import { textOf } from "./textOf.ts"
 
 export const SYNC_PORT = 18384
 
-const START_LIMIT_MS = 30_000
-const STOP_LIMIT_MS = 4000
+const startLimitMs = 30_000
+const stopLimitMs = 4000
 const linkScheme = "kelvarin-sync://"
 
 export interface SyncManagerOptions {
@@ -91,7 +91,7 @@ export class SyncManager {
       this.#log("info", "Starting Syncthing sync engine…")
       const home = await this.#prepareHome(program)
       this.#child = this.#startDaemon(program, home)
-      await this.#waitForSyncApi(START_LIMIT_MS)
+      await this.#waitForSyncApi(startLimitMs)
       this.#log("ok", `Syncthing ready on port ${this.SYNC_PORT}`)
       return true
     } catch (error) {
@@ -110,7 +110,7 @@ export class SyncManager {
     else child.kill("SIGTERM")
     let timer: NodeJS.Timeout | undefined
     const tooLong = new Promise(resolve => {
-      timer = setTimeout(resolve, STOP_LIMIT_MS)
+      timer = setTimeout(resolve, stopLimitMs)
     })
     await Promise.race([ended, tooLong])
     clearTimeout(timer)

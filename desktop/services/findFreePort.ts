@@ -1,7 +1,7 @@
 import { createServer } from "node:net"
 
 /** How many ports are tried, rising from the preferred one. */
-const PORTS_TO_TRY = 20
+const portsToTry = 20
 
 /** The first port from the preferred one on that is neither in use nor taken already. */
 export async function findFreePort(
@@ -9,7 +9,7 @@ export async function findFreePort(
   taken: readonly number[],
   failure: string,
 ): Promise<number> {
-  for (let port = preferred; port < preferred + PORTS_TO_TRY; port++) {
+  for (let port = preferred; port < preferred + portsToTry; port++) {
     if (!taken.includes(port) && (await isPortFree(port))) return port
   }
   throw new Error(`${failure} ${preferred}`)

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, readlinkSync } from "node:fs"
 
-const LISTENING = "0A"
+const listening = "0A"
 
 /**
  * Whether a process is the one that answers at a local port. Another account's copy of this application has services just like ours.
@@ -13,7 +13,7 @@ export function isListening({ pid }: { readonly pid?: number | undefined }, port
     const sockets = ["tcp", "tcp6"]
       .flatMap(table => readFileSync(`/proc/net/${table}`, "utf8").split("\n").slice(1))
       .map(line => line.trim().split(/\s+/))
-      .filter(([, local, , state]) => local?.endsWith(address) && state === LISTENING)
+      .filter(([, local, , state]) => local?.endsWith(address) && state === listening)
       .map(fields => `socket:[${fields[9]}]`)
     const files = `/proc/${pid}/fd`
     return readdirSync(files).some(file => {

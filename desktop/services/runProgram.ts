@@ -19,7 +19,7 @@ export interface RunOptions {
 const isWindows = process.platform === "win32"
 
 /** How long output that is still under way may come after a program's end. */
-const LAST_OUTPUT_MS = 1000
+const lastOutputMs = 1000
 
 /** Calls back once a program has ended and what it wrote last has arrived. */
 export function onceOver(child: ChildProcess, callback: (code: number | null) => void): void {
@@ -32,7 +32,7 @@ export function onceOver(child: ChildProcess, callback: (code: number | null) =>
     const late = setTimeout(() => {
       child.off("close", end)
       end()
-    }, LAST_OUTPUT_MS)
+    }, lastOutputMs)
     child.once("close", end)
   })
 }
@@ -104,10 +104,10 @@ function killFamily({ pid }: ChildProcess): void {
 }
 
 /** The system's account without rights. */
-const NOBODY = 65_534
+const nobody = 65_534
 
 /** PostgreSQL refuses to run for root, as which a development machine may start the application. */
-export const serverAccount = process.platform === "linux" && process.getuid?.() === 0 ? NOBODY : undefined
+export const serverAccount = process.platform === "linux" && process.getuid?.() === 0 ? nobody : undefined
 
 /**
  * The command line of a PostgreSQL program. For root it runs under another account, which may still pass through root's

@@ -9,7 +9,7 @@ import { asOrdinaryUser } from "./runProgram.ts"
 import { hasEnded } from "./ServiceProcess.ts"
 import { waitUntilAccepting } from "./waitUntilAccepting.ts"
 
-const FIRST_PORT = 15600
+const firstPort = 15600
 
 export interface ScratchPostgres {
   readonly server: ChildProcess
@@ -34,7 +34,7 @@ export async function startScratchPostgres(
     readonly signal: AbortSignal
   },
 ): Promise<ScratchPostgres> {
-  const port = await findFreePort(FIRST_PORT, [], "CDS training PostgreSQL: no free port found near")
+  const port = await findFreePort(firstPort, [], "CDS training PostgreSQL: no free port found near")
   const cluster = join(scratch, "postgres")
   const password = randomBytes(24).toString("base64url")
   await prepareCluster(root, cluster, password, { log, templateRoot, signal })

@@ -1,9 +1,9 @@
 import { setTimeout as wait } from "node:timers/promises"
 
-const ANSWER_MS = 2000
-const PAUSE_MS = 1000
+const answerMs = 2000
+const pauseMs = 1000
 /** Nothing listens yet, and nobody is disturbed by the question. */
-const PAUSE_BEFORE_LISTENING_MS = 100
+const pauseBeforeListeningMs = 100
 
 /** Asks an address again and again, until it answers well. */
 export async function waitForHttp(
@@ -18,14 +18,14 @@ export async function waitForHttp(
     if (Date.now() >= deadline) throw new Error(`Timeout waiting for ${label} at ${address}`)
     const answer = await ask(address)
     if (answer === "good") return
-    const pause = answer === "refused" ? PAUSE_BEFORE_LISTENING_MS : PAUSE_MS
+    const pause = answer === "refused" ? pauseBeforeListeningMs : pauseMs
     for (let waited = 0; waited < pause && !hasEnded(); waited += 100) await wait(100)
   }
 }
 
 async function ask(address: string): Promise<"good" | "bad" | "refused"> {
   try {
-    const answer = await fetch(address, { redirect: "manual", signal: AbortSignal.timeout(ANSWER_MS) })
+    const answer = await fetch(address, { redirect: "manual", signal: AbortSignal.timeout(answerMs) })
     await answer.arrayBuffer()
     return answer.status >= 200 && answer.status < 400 ? "good" : "bad"
   } catch (error) {

@@ -16,7 +16,7 @@ interface LineRange {
 }
 
 const linesAtOnce = 20_000
-const LINE = 10
+const newline = 10
 
 /**
  * An ontology's text as it was at some time, with quick access to its lines and statements. Lines count from 0, places are bytes. It
@@ -112,7 +112,7 @@ function* read(
   const starts = new IntList(bytes.length / 30)
   for (let start = 0; start < bytes.length; ) {
     starts.push(start)
-    const end = bytes.indexOf(LINE, start)
+    const end = bytes.indexOf(newline, start)
     start = end < 0 ? bytes.length : end + 1
     if (starts.length % linesAtOnce === 0) yield
   }

@@ -7,7 +7,7 @@ import { findStated } from "./findStated.ts"
 import { KeptInferences } from "./KeptInferences.ts"
 
 /** Up from so many individuals is a shorter way than down from a class near the top of a large hierarchy. */
-const FEW = 1000
+const few = 1000
 
 interface Instance {
   readonly iri: Iri
@@ -55,7 +55,7 @@ export class Instances {
     if (classIri === owl("Thing"))
       return this.#individuals().map(iri => ({ iri, isInferred: !this.typesOf(iri).includes(classIri) }))
     const individuals = this.#individuals()
-    if (individuals.length <= FEW) return this.#among(individuals, classIri)
+    if (individuals.length <= few) return this.#among(individuals, classIri)
     const found = new Map<Iri, boolean>()
     for (const type of this.#classesBelow(classIri))
       for (const { axiom } of findStated(this.#open, "ClassAssertion", "class", type))

@@ -1,4 +1,4 @@
-import { LARGEST_FILE } from "../../protocol/ontologyFiles.ts"
+import { largestFile } from "../../protocol/ontologyFiles.ts"
 import { Refusal } from "../Refusal.ts"
 import { lastSegment, ontologyFileName } from "../store/names.ts"
 import type { IncomingFile, ProjectStore } from "../store/ProjectStore.ts"
@@ -22,7 +22,7 @@ export async function takeOntologyFile<Stored>(
     const isArchive = lastSegment(sent).toLowerCase().endsWith(".zip")
     return await store(
       file,
-      ontologyFileName(isArchive ? await unpackOntology(file.path, LARGEST_FILE) : sent),
+      ontologyFileName(isArchive ? await unpackOntology(file.path, largestFile) : sent),
     )
   } finally {
     await projects.dismiss(file)
@@ -33,7 +33,7 @@ export async function takeOntologyFile<Stored>(
 export async function receiveFile(context: RequestContext, path: string): Promise<string> {
   const { request, body } = context
   if (request.headers["content-type"]?.startsWith("multipart/")) {
-    const { fields, fileName } = await receiveForm(context, path, LARGEST_FILE)
+    const { fields, fileName } = await receiveForm(context, path, largestFile)
     if (fileName === undefined) throw new Refusal("invalid", "This upload contains no file.")
     return fields.text("fileName", "") || fileName
   }

@@ -1,4 +1,4 @@
-import { LARGEST_JSON, largeJsonText } from "../../protocol/ontologyFiles.ts"
+import { largeJsonText, largestJson } from "../../protocol/ontologyFiles.ts"
 import { Refusal } from "../Refusal.ts"
 import { inUtf8 } from "./decodeText.ts"
 import type { OntologyFormat } from "./formats.ts"
@@ -53,7 +53,7 @@ export function parseStated(
   if (format === "owlxml") return { ontology: readOwlXml(bytes, address), format }
   if (format === "turtle" || format === "ntriples") return readTurtleText(bytes, address)
   if (format === "jsonld") {
-    if (bytes.length > LARGEST_JSON) throw new Refusal("invalid", largeJsonText)
+    if (bytes.length > largestJson) throw new Refusal("invalid", largeJsonText)
     return {
       ontology: readRdf(bytes.length / 60, graph =>
         readJsonLd(new TextDecoder().decode(bytes), graph, address),

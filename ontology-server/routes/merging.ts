@@ -2,7 +2,7 @@ import { createReadStream } from "node:fs"
 import { mkdir, rm, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { pipeline } from "node:stream/promises"
-import { LARGEST_FILE } from "../../protocol/ontologyFiles.ts"
+import { largestFile } from "../../protocol/ontologyFiles.ts"
 import type { ConflictAction, ConflictResolutions, MergeStrategy } from "../../protocol/routes/merging.ts"
 import { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
@@ -75,7 +75,7 @@ export function mergeRoutes(router: Router, services: Services): void {
   ): Promise<Answer> => {
     const received = await projects.receive()
     try {
-      const { fields, fileName } = await receiveForm(context, received.path, LARGEST_FILE)
+      const { fields, fileName } = await receiveForm(context, received.path, largestFile)
       if (fileName === undefined) throw new Refusal("invalid", "This upload contains no file.")
       return await use({ path: received.path, name: lastSegment(fileName) }, fields)
     } finally {

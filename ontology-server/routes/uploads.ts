@@ -1,5 +1,5 @@
 import { basename } from "node:path"
-import { LARGEST_FILE, sameName } from "../../protocol/ontologyFiles.ts"
+import { largestFile, sameName } from "../../protocol/ontologyFiles.ts"
 import type { StoredOntology } from "../../protocol/routes/files.ts"
 import type { Router } from "../http/Router.ts"
 import { receiveForm } from "../http/receiveForm.ts"
@@ -18,7 +18,7 @@ const largestPiece = 20_971_520
 /** Ontologies of people without a workspace: each is known by a plain id. */
 export function uploadRoutes(router: Router, services: Services): void {
   const { projects, dataFolder } = services
-  const chunks = new ChunkedUploads(dataFolder, LARGEST_FILE)
+  const chunks = new ChunkedUploads(dataFolder, largestFile)
 
   const store = async (
     id: string,
@@ -52,7 +52,7 @@ export function uploadRoutes(router: Router, services: Services): void {
       const { fields } = await receiveForm(context, piece.path, largestPiece)
       const index = fields.number("chunkIndex")
       const count = fields.number("totalChunks")
-      if (!Number.isInteger(index) || index < 0 || index >= count || count > LARGEST_FILE / 1024)
+      if (!Number.isInteger(index) || index < 0 || index >= count || count > largestFile / 1024)
         throw new Refusal("invalid", "This part of an upload has an impossible number.")
       const folder = await chunks.folderFor(user, fields.text("uploadId"))
       const uploadKey = basename(folder)

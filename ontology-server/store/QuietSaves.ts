@@ -1,5 +1,5 @@
 /** How long a stored file may stay behind its ontology; writing it anew takes a while for large ones. */
-const LONGEST_DELAY = 5 * 60_000
+const longestDelay = 5 * 60_000
 
 /** Writes what people edit together into the stored files, which nobody there has to save. */
 export class QuietSaves {
@@ -17,7 +17,7 @@ export class QuietSaves {
       this.#waiting.delete(ontologyId)
       // Nothing is lost: the log has every edit, and the next one brings another try.
       this.#save(ontologyId).catch(error => console.error(`${ontologyId} was not saved:`, error))
-    }, LONGEST_DELAY)
+    }, longestDelay)
     this.#waiting.set(ontologyId, timer.unref())
   }
 

@@ -21,8 +21,8 @@ interface CardListProps<Item> {
   readonly className?: string
 }
 
-const GAPS: Readonly<Record<ViewMode, number>> = { grid: 12, list: 0 }
-const NARROWEST_CARD = 290
+const gaps: Readonly<Record<ViewMode, number>> = { grid: 12, list: 0 }
+const narrowestCard = 290
 
 /** A scrolling collection of any length. The arrow keys walk over it, in as many columns as the window has. */
 export function CardList<Item>({
@@ -38,7 +38,7 @@ export function CardList<Item>({
   className,
 }: CardListProps<Item>) {
   const width = useSyncExternalStore(subscribeToResize, () => window.innerWidth)
-  const columns = view === "list" ? 1 : Math.min(maxColumns, Math.max(1, Math.floor(width / NARROWEST_CARD)))
+  const columns = view === "list" ? 1 : Math.min(maxColumns, Math.max(1, Math.floor(width / narrowestCard)))
   const list = useRef<VirtualListHandle>(null)
   const rows = Array.from({ length: Math.ceil(items.length / columns) }, (_, row) =>
     items.slice(row * columns, (row + 1) * columns),
@@ -60,7 +60,7 @@ export function CardList<Item>({
       overscan={4}
       // Notices stand there, and the newest file is the last one.
       roomBelow={role === "list" ? 72 : undefined}
-      rowHeight={heights[view] + GAPS[view]}
+      rowHeight={heights[view] + gaps[view]}
       measured={view === "list"}
       itemKey={(row, index) => (row[0] === undefined ? String(index) : itemKey(row[0]))}
       onKeyDown={event => moveBetweenCards(event, columns)}
@@ -71,8 +71,8 @@ export function CardList<Item>({
           className="grid"
           style={{
             gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
-            columnGap: GAPS[view],
-            paddingBottom: GAPS[view],
+            columnGap: gaps[view],
+            paddingBottom: gaps[view],
           }}
         >
           {row.map((item, column) => (

@@ -1,6 +1,6 @@
 import { Info, TriangleAlert } from "lucide-react"
 import { Button } from "../ui/Button.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 
 export type ConfirmKind = "danger" | "warning" | "info"
 
@@ -43,7 +43,7 @@ export function ConfirmModal({
   if (!isOpen) return null
   const look = looks[isKind(type) ? type : "warning"]
   return (
-    <ModalFrame
+    <DialogFrame
       title={title}
       icon={look.icon}
       role="alertdialog"
@@ -61,6 +61,6 @@ export function ConfirmModal({
       }
     >
       <p className="wrap-break-word text-muted">{message}</p>
-    </ModalFrame>
+    </DialogFrame>
   )
 }

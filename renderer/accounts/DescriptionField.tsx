@@ -2,7 +2,7 @@ import { Field } from "../ui/Field.tsx"
 import { TextArea } from "../ui/TextArea.tsx"
 import { LengthCounter } from "./LengthCounter.tsx"
 
-const LONGEST = 1000
+const longest = 1000
 
 /** What a project or workspace is for, in the user's own words. */
 export function DescriptionField({
@@ -26,7 +26,7 @@ export function DescriptionField({
       hint={
         <span className="flex justify-between gap-3">
           {hint}
-          <LengthCounter text={value} max={LONGEST} warnAbove={900} />
+          <LengthCounter text={value} max={longest} warnAbove={900} />
         </span>
       }
     >
@@ -34,7 +34,7 @@ export function DescriptionField({
         <TextArea
           {...field}
           rows={3}
-          maxLength={LONGEST}
+          maxLength={longest}
           placeholder={placeholder}
           disabled={disabled}
           value={value}

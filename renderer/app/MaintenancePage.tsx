@@ -3,7 +3,7 @@ import { useEffect, useTransition } from "react"
 import { Button } from "../ui/Button.tsx"
 import { FullPage } from "../ui/FullPage.tsx"
 
-const ASK_INTERVAL = 5000
+const askInterval = 5000
 
 /** Covers the screen until the server works again. */
 export function MaintenancePage({
@@ -15,7 +15,7 @@ export function MaintenancePage({
 }) {
   const [isTrying, startTrying] = useTransition()
   useEffect(() => {
-    const timer = setInterval(onTryAgain, ASK_INTERVAL)
+    const timer = setInterval(onTryAgain, askInterval)
     return () => clearInterval(timer)
   }, [onTryAgain])
   return (

@@ -3,7 +3,7 @@ import { newOperationId } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { type Toast, ToastStack } from "../ui/ToastStack.tsx"
 
-const DEFAULT_DURATION = 8000
+const defaultDuration = 8000
 
 /** Shows the notices that no screen shows itself. */
 export function UnseenToasts() {
@@ -30,7 +30,7 @@ export function UnseenToasts() {
         const timer = setTimeout(() => {
           timers.delete(timer)
           end()
-        }, duration ?? DEFAULT_DURATION)
+        }, duration ?? defaultDuration)
         timers.add(timer)
       },
     )

@@ -1,4 +1,4 @@
-import { EDITOR_WITHOUT_FILE } from "../core/AppRoute.ts"
+import { editorWithoutFile } from "../core/AppRoute.ts"
 import { type DeploymentType, resolveGatewayUrl, updateBaseUrl } from "../core/apiClient.ts"
 import { type AppStore, noFile, noProject } from "../core/appState.ts"
 import type { WorkspaceGrant } from "../core/authRequests.ts"
@@ -41,7 +41,7 @@ export function createAppActions(
     },
 
     openEditorWithoutFile(): void {
-      store.setState({ selectedFileId: EDITOR_WITHOUT_FILE, selectedFileName: "" })
+      store.setState({ selectedFileId: editorWithoutFile, selectedFileName: "" })
     },
 
     async handleDeploymentSelected(deploymentType: DeploymentType): Promise<void> {

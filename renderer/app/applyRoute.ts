@@ -1,4 +1,4 @@
-import { type AppRoute, EDITOR_WITHOUT_FILE } from "../core/AppRoute.ts"
+import { type AppRoute, editorWithoutFile } from "../core/AppRoute.ts"
 import { type AppState, type AppStore, noFile, noProject } from "../core/appState.ts"
 import { rememberLastOpened } from "../core/authRequests.ts"
 import { sessionStore } from "../core/browserStorage.ts"
@@ -61,7 +61,7 @@ function clearedFields(route: AppRoute): Partial<AppState> {
         ? {}
         : {
             skipWorkspaceRequested: true,
-            ...(route.fileId ? {} : { selectedFileId: EDITOR_WITHOUT_FILE }),
+            ...(route.fileId ? {} : { selectedFileId: editorWithoutFile }),
           }
     default:
       return {}
@@ -71,28 +71,28 @@ function clearedFields(route: AppRoute): Partial<AppState> {
 /** The ids that this tab has seen for names; null for a name that stands for several things. */
 type NameMap = Readonly<Record<string, string | null>>
 
-const PROJECT_IDS = "project_name_id_map"
-const FILE_IDS = "file_name_id_map"
+const projectIds = "project_name_id_map"
+const fileIds = "file_name_id_map"
 
 /** A route may name its project and file only; a name without a known id must not get the id of what is open. */
 function withKnownIds(route: AppRoute, app: AppState): AppRoute {
   const { projectName, fileName } = route
   const isOpenProject = projectName === app.selectedProjectName
   const isOpenFile = isOpenProject && fileName === app.selectedFileName
-  const knownProject = isOpenProject ? app.selectedProjectId : knownId(PROJECT_IDS, projectName ?? "")
+  const knownProject = isOpenProject ? app.selectedProjectId : knownId(projectIds, projectName ?? "")
   const projectId = route.projectId ?? knownProject
   return {
     ...route,
     ...(projectName && !route.projectId && !isOpenProject ? { projectId } : {}),
     ...(fileName && !route.fileId && !isOpenFile
-      ? { fileId: projectId && knownId(FILE_IDS, nameInProject(projectId, fileName)) }
+      ? { fileId: projectId && knownId(fileIds, nameInProject(projectId, fileName)) }
       : {}),
   }
 }
 
 function rememberIds({ projectName, projectId, fileName, fileId }: AppRoute): void {
-  if (projectName && projectId) rememberId(PROJECT_IDS, projectName, projectId)
-  if (projectId && fileName && fileId) rememberId(FILE_IDS, nameInProject(projectId, fileName), fileId)
+  if (projectName && projectId) rememberId(projectIds, projectName, projectId)
+  if (projectId && fileName && fileId) rememberId(fileIds, nameInProject(projectId, fileName), fileId)
 }
 
 /** Files of two projects may have one name. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { HostToPageMessage, PageToHostMessage } from "../../protocol/hostMessages.ts"
-import { EDITOR_WITHOUT_FILE } from "../core/AppRoute.ts"
+import { editorWithoutFile } from "../core/AppRoute.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
 import { type AppStore, createAppState } from "../core/appState.ts"
 import { notificationService } from "../core/notificationService.ts"
@@ -165,7 +165,7 @@ test("a file that could not be stored is told wherever the user is, and its proj
 
 test("the file that the editor has created takes the place of the editor without a file", () => {
   const navigateTo = vi.fn()
-  store.setState({ selectedFileId: EDITOR_WITHOUT_FILE })
+  store.setState({ selectedFileId: editorWithoutFile })
   createProjectAndFileChoice(store, navigateTo).handleFileSelected("f1", "wine.owl")
   expect(navigateTo).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ fileId: "f1", replace: true }))
 })

@@ -1,7 +1,7 @@
 import type { HostToPageMessages } from "../../protocol/hostMessages.ts"
 import { withoutExtension } from "../../protocol/ontologyFiles.ts"
 import type { FocusFilePayload, OntologyFilePayload } from "../../protocol/records.ts"
-import { EDITOR_WITHOUT_FILE } from "../core/AppRoute.ts"
+import { editorWithoutFile } from "../core/AppRoute.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { type AppStore, noFile, noProject } from "../core/appState.ts"
@@ -104,7 +104,7 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
     localStore.set("kelvarin_lastEditorActiveAt", String(Date.now()))
     rememberLastOpened({ projectId, projectName, fileId, fileName })
     // The editor without a file has created one: its address would create another at each visit.
-    const replace = store.getState().selectedFileId === EDITOR_WITHOUT_FILE
+    const replace = store.getState().selectedFileId === editorWithoutFile
     navigateTo({ view: "dashboard", projectId, projectName, fileId, fileName, replace })
   }
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react"
 import { useStore } from "zustand"
 import type { LastOpenedRecord } from "../../protocol/routes/personal.ts"
-import { EDITOR_WITHOUT_FILE } from "../core/AppRoute.ts"
+import { editorWithoutFile } from "../core/AppRoute.ts"
 import { apiClient } from "../core/apiClient.ts"
 import type { AppStore } from "../core/appState.ts"
 import { localStore, sessionStore } from "../core/browserStorage.ts"
@@ -16,8 +16,8 @@ import type { RouterActions } from "./useRouter.ts"
 /** How a returning user gets back to the last project or file; the desktop application begins with its projects. */
 
 /** A new tab goes on in the editor when that was in use so lately. */
-const EDITOR_IS_RECENT = 30 * 60_000
-const ACTIVITY_INTERVAL = 60_000
+const editorIsRecent = 30 * 60_000
+const activityInterval = 60_000
 
 export function useReopening(
   store: AppStore,
@@ -37,9 +37,9 @@ export function useReopening(
 
   const fileId = useStore(store, app => app.selectedFileId)
   useEffect(() => {
-    if (!fileId || fileId === EDITOR_WITHOUT_FILE) return
+    if (!fileId || fileId === editorWithoutFile) return
     const note = () => localStore.set("kelvarin_lastEditorActiveAt", String(Date.now()))
-    const timer = setInterval(note, ACTIVITY_INTERVAL)
+    const timer = setInterval(note, activityInterval)
     return () => clearInterval(timer)
   }, [fileId])
 }
@@ -123,7 +123,7 @@ export function createReopening(store: AppStore, navigateTo: RouterActions["navi
       )
       if (isDesktopApp() || hasBegun || selectedFileId || (selectedProjectId && !isFileMissing)) return
       hasBegun = true
-      const isRecent = Date.now() - Number(localStore.get("kelvarin_lastEditorActiveAt")) < EDITOR_IS_RECENT
+      const isRecent = Date.now() - Number(localStore.get("kelvarin_lastEditorActiveAt")) < editorIsRecent
       const isNewTab = sessionStore.get("kelvarin_tab_active") === null
       sessionStore.set("kelvarin_tab_active", "true")
       const path = initialPathname

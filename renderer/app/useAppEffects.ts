@@ -9,7 +9,7 @@ import type { AppActions } from "./appActions.ts"
 import type { ProjectAndFileChoice } from "./projectAndFileChoice.ts"
 
 /** How long a step back or forward wins over the state that it changes. */
-const RESTORED_ROUTE_DURATION = 100
+const restoredRouteDuration = 100
 
 /** Lets the place in the application follow who is signed in. Comes before the router, which then sees the result. */
 export function useSessionChanges(store: AppStore, session: Session): void {
@@ -50,7 +50,7 @@ export function useAppEffects(
   const restoredRoute = useStore(store, app => app.restoredRoute)
   useEffect(() => {
     if (!restoredRoute) return
-    const timer = setTimeout(() => store.setState({ restoredRoute: null }), RESTORED_ROUTE_DURATION)
+    const timer = setTimeout(() => store.setState({ restoredRoute: null }), restoredRouteDuration)
     return () => clearTimeout(timer)
   }, [store, restoredRoute])
 

@@ -15,12 +15,12 @@ export interface RouterActions {
   readonly currentRoute: AppRoute
 }
 
-const HISTORY_KEY = "kelvarin_route_history"
+const historyKey = "kelvarin_route_history"
 /** Marks the entries of one user: the browser keeps them after a sign-out, and nobody else shall be led there. */
-const VISIT_KEY = "kelvarin_visit"
-const MAX_ROUTES = 50
+const visitKey = "kelvarin_visit"
+const maxRoutes = 50
 /** How long a back or forward step may take to reach the screen; until then nothing is pushed. */
-const STEP_DURATION = 100
+const stepDuration = 100
 
 /**
  * Keeps the browser's address and history in step with the application: shows the current route in the
@@ -52,7 +52,7 @@ class Router implements RouterActions {
   #routes: readonly AppRoute[] = []
   #hasStarted = false
   #isStepping = false
-  #visit = sessionStore.get(VISIT_KEY) ?? undefined
+  #visit = sessionStore.get(visitKey) ?? undefined
 
   constructor(currentRoute: AppRoute, onRouteChange: RouteListener) {
     this.currentRoute = currentRoute
@@ -74,9 +74,9 @@ class Router implements RouterActions {
 
   readonly clearHistory = () => {
     this.#routes = []
-    sessionStore.remove(HISTORY_KEY)
+    sessionStore.remove(historyKey)
     this.#visit = newOperationId()
-    sessionStore.set(VISIT_KEY, this.#visit)
+    sessionStore.set(visitKey, this.#visit)
   }
 
   /** Runs after every rendering and does nothing while the address is right. */
@@ -150,7 +150,7 @@ class Router implements RouterActions {
     this.onRouteChange(route, true)
     setTimeout(() => {
       this.#isStepping = false
-    }, STEP_DURATION)
+    }, stepDuration)
   }
 
   /** Hands the token on once; neither the address nor any history may keep it. */
@@ -193,17 +193,17 @@ class Router implements RouterActions {
   }
 
   #append(route: AppRoute): void {
-    this.#routes = [...this.#routes, route].slice(-MAX_ROUTES)
+    this.#routes = [...this.#routes, route].slice(-maxRoutes)
     this.#store()
   }
 
   #store(): void {
-    sessionStore.set(HISTORY_KEY, JSON.stringify(this.#routes))
+    sessionStore.set(historyKey, JSON.stringify(this.#routes))
   }
 }
 
 function storedRoutes(): readonly AppRoute[] {
-  const stored = sessionStore.getJson(HISTORY_KEY)
+  const stored = sessionStore.getJson(historyKey)
   return Array.isArray(stored) ? stored.filter(isAppRoute) : []
 }
 

@@ -23,7 +23,7 @@ import { getAssistantModel, getAssistantProvider, retrievalAttempts, sessionToke
 import {
   buildToolProvenance,
   dispatchTool,
-  INVALID_ARGUMENTS,
+  invalidArguments,
   isProposalTool,
   type ToolResult,
   toolsIn,
@@ -31,8 +31,8 @@ import {
 
 /** Takes a question from the user's words to an answer or a proposal. */
 
-const MAX_STEPS = configuredLimit("ASSISTANT_MAX_LOOP_ITERATIONS", 12)
-const MAX_CALLS_PER_TURN = configuredLimit("ASSISTANT_MAX_CALLS_PER_TURN", 8)
+const maxSteps = configuredLimit("ASSISTANT_MAX_LOOP_ITERATIONS", 12)
+const maxCallsPerTurn = configuredLimit("ASSISTANT_MAX_CALLS_PER_TURN", 8)
 /** Between the starts of tools that run side by side. */
 const TOOL_CALL_STAGGER_MS = 150
 
@@ -152,8 +152,8 @@ async function runAgentLoop(run: AssistantRunContext): Promise<AgentOutcome> {
     buildAskAiSystemPrompt(run.action, tools, run.documentPath),
   )
 
-  for (let number = 1; number <= MAX_STEPS; number++) {
-    const emit: AgentStepContext["emit"] = event => onStage({ ...event, step: number, maxSteps: MAX_STEPS })
+  for (let number = 1; number <= maxSteps; number++) {
+    const emit: AgentStepContext["emit"] = event => onStage({ ...event, step: number, maxSteps: maxSteps })
     onDraft("")
     emit({ stage: "calling-provider" })
     const { turn, usage, advance } = await callProvider(conversation, {
@@ -177,7 +177,7 @@ async function runAgentLoop(run: AssistantRunContext): Promise<AgentOutcome> {
     if ("outcome" in end) return end.outcome
     conversation = advance(end.results)
   }
-  onStage({ stage: "stopped", detail: "max iterations", step: MAX_STEPS, maxSteps: MAX_STEPS })
+  onStage({ stage: "stopped", detail: "max iterations", step: maxSteps, maxSteps: maxSteps })
   const reason =
     "The assistant took too many steps without reaching an answer or a proposal. Try a narrower request."
   return { kind: "stopped", reason }
@@ -214,12 +214,12 @@ async function planToolTurn(
       `${proposals} must be the only tool call in a turn. Call it alone once you're ready to propose changes.`,
     )
   }
-  if (calls.length > MAX_CALLS_PER_TURN) {
+  if (calls.length > maxCallsPerTurn) {
     step.emit({ stage: "stopped", detail: `too many tool calls in one turn (${calls.length})` })
     return refuseAll(
       step,
       calls,
-      `Too many tool calls in one turn (${calls.length}). Call at most ${MAX_CALLS_PER_TURN} tools per turn.`,
+      `Too many tool calls in one turn (${calls.length}). Call at most ${maxCallsPerTurn} tools per turn.`,
     )
   }
   return runParallelToolCalls(step, calls)
@@ -296,7 +296,7 @@ async function runProposalCall(
   emit({ stage: "calling-tool", detail: call.name })
   const result = await dispatchTool(call.name, call.args, run)
   run.signal.throwIfAborted()
-  if (readField(result.result, "error") === INVALID_ARGUMENTS && allowance.argumentRetries > 0) {
+  if (readField(result.result, "error") === invalidArguments && allowance.argumentRetries > 0) {
     allowance.argumentRetries--
     allowance.firstExplanation = explanation
     return { results: [resultFor(step, call, result)] }

@@ -12,7 +12,7 @@ export interface ApplyFailure {
   readonly checkRecovery: boolean
 }
 
-const SHORT_REASON_LENGTH = 80
+const shortReasonLength = 80
 
 export function classifyApplyFailure(error: unknown): ApplyFailure {
   const info = parseAssistantError(error, "Apply failed unexpectedly.")
@@ -47,5 +47,5 @@ export function classifyApplyFailure(error: unknown): ApplyFailure {
     )
   if (errorCode === "VALIDATION_FAILED") return failure("failed", "the server can't apply it")
   const reason = message.trim().replace(/\.+$/, "")
-  return failure("pending", reason && reason.length <= SHORT_REASON_LENGTH ? reason : "unexpected error")
+  return failure("pending", reason && reason.length <= shortReasonLength ? reason : "unexpected error")
 }

@@ -5,18 +5,18 @@ import { ASSISTANT_PROVIDERS } from "./providers/providers.ts"
 
 /** How a conversation is kept within what a model can read. */
 
-const TURNS_KEPT_WHOLE = 6
-const FOLDED_TURN_LENGTH = 200
-const ROUNDS_KEPT_WHOLE = 2
-const CHARACTERS_PER_TOKEN = 3.5
+const turnsKeptWhole = 6
+const foldedTurnLength = 200
+const roundsKeptWhole = 2
+const charactersPerToken = 3.5
 
 /** Folds all but the last turns into one short note. */
 export function compactHistory(history: readonly HistoryTurn[]): readonly HistoryTurn[] {
-  if (history.length <= TURNS_KEPT_WHOLE) return history
-  const recent = history.slice(-TURNS_KEPT_WHOLE)
-  const folded = history.slice(0, -TURNS_KEPT_WHOLE).map(({ role, text }) => {
+  if (history.length <= turnsKeptWhole) return history
+  const recent = history.slice(-turnsKeptWhole)
+  const folded = history.slice(0, -turnsKeptWhole).map(({ role, text }) => {
     const line = text.replace(/\s+/g, " ").trim()
-    const start = line.length > FOLDED_TURN_LENGTH ? `${line.slice(0, FOLDED_TURN_LENGTH)}...` : line
+    const start = line.length > foldedTurnLength ? `${line.slice(0, foldedTurnLength)}...` : line
     return `${role === "assistant" ? "Assistant" : "User"}: ${start}`
   })
   const note: HistoryTurn = {
@@ -35,7 +35,7 @@ export function compactHistory(history: readonly HistoryTurn[]): readonly Histor
 export function compactToolRounds(
   provider: AssistantProviderId,
   messages: readonly NativeMessage[],
-  keep = ROUNDS_KEPT_WHOLE,
+  keep = roundsKeptWhole,
 ): { readonly messages: readonly NativeMessage[]; readonly compactedRounds: number } {
   const { callsIn, replaceResults } = ASSISTANT_PROVIDERS[provider]
   const names = new Map(messages.flatMap(callsIn))
@@ -96,5 +96,5 @@ export function contextBudget(
 }
 
 export function estimateTokens(characters: number): number {
-  return Math.ceil(characters / CHARACTERS_PER_TOKEN)
+  return Math.ceil(characters / charactersPerToken)
 }

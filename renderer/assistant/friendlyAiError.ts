@@ -1,10 +1,10 @@
 const stackTrace = /Caused by:|StackTrace|\bat [\w$]+(?:\.[\w$<>]+)+\(|\.java:\d/
 const internals = /Exception|\{[A-Za-z]+=|\bcom\.[a-z.]+\./
-const LONGEST_TEXT = 180
+const longestText = 180
 
 /** Replaces what looks like a server's internals by a sentence for the user. */
 export function friendlyAiError(text: string): string {
-  const isUnreadable = stackTrace.test(text) || text.length > LONGEST_TEXT
+  const isUnreadable = stackTrace.test(text) || text.length > longestText
   if (!isUnreadable && !internals.test(text)) return text
   console.error("[Ask AI] raw error:", text)
   if (/timed out|time out|timeout/i.test(text))

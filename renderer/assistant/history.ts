@@ -5,7 +5,7 @@ import type { HistoryTurn } from "./providers/Provider.ts"
 /** What a model is told of the chat before a new question. */
 
 const askAiHistoryLimit = 30
-const EXCERPT_LENGTH = 120
+const excerptLength = 120
 
 export function buildAskAiHistory(entries: readonly ChatEntry[]): readonly HistoryTurn[] {
   const turns = entries.flatMap((entry, index): readonly HistoryTurn[] => {
@@ -45,7 +45,7 @@ function describeDifference({ targetPath, startLine, before, after }: ProposalDi
 
 function firstLineExcerpt(text: string): string {
   const line = text.split(/\r?\n/).find(candidate => candidate.trim()) ?? ""
-  return line.length > EXCERPT_LENGTH ? `${line.slice(0, EXCERPT_LENGTH)}...` : line
+  return line.length > excerptLength ? `${line.slice(0, excerptLength)}...` : line
 }
 
 export function countLines(text: string): number {

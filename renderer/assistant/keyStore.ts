@@ -23,12 +23,12 @@ interface KeyStoreAdapter {
 }
 
 const KEY_REQUEST_TIMEOUT_MS = 3000
-const SESSION_KEY = "kelvarin.assistant.sessionKey"
+const sessionKey = "kelvarin.assistant.sessionKey"
 /** Whose key it is. Beside the key itself, so that no other provider is ever sent it. */
-const SESSION_KEY_PROVIDER = "kelvarin.assistant.sessionKeyProvider"
-const SEALED_KEY_PROVIDER = "kelvarin_llm_key_provider"
+const sessionKeyProvider = "kelvarin.assistant.sessionKeyProvider"
+const sealedKeyProvider = "kelvarin_llm_key_provider"
 /** Where older versions left it, unsealed. */
-const LEGACY_KEY = "kelvarin_llm_api_key"
+const legacyKey = "kelvarin_llm_api_key"
 
 let held: { readonly key: string; readonly provider: AssistantProviderId } = { key: "", provider: "gemini" }
 let mode: "secure" | "session" = "session"
@@ -83,13 +83,13 @@ export function keyFault(key: string): string | null {
 
 async function load(): Promise<void> {
   const before = changes
-  const legacy = localStore.get(LEGACY_KEY)?.trim() ?? ""
-  localStore.remove(LEGACY_KEY)
+  const legacy = localStore.get(legacyKey)?.trim() ?? ""
+  localStore.remove(legacyKey)
   const found = await loadKeyWithFallback(selectKeyAdapter())
   // Whoever has typed or removed a key meanwhile does not mean the old one.
   if (changes !== before) return
   mode = found.secure ? "secure" : "session"
-  const recorded = found.secure ? localStore.get(SEALED_KEY_PROVIDER) : sessionStore.get(SESSION_KEY_PROVIDER)
+  const recorded = found.secure ? localStore.get(sealedKeyProvider) : sessionStore.get(sessionKeyProvider)
   const provider = isAssistantProvider(recorded) ? recorded : getAssistantProvider()
   held = { key: found.value || legacy, provider }
   if (found.value) recordProvider(provider)
@@ -98,8 +98,8 @@ async function load(): Promise<void> {
 }
 
 function recordProvider(provider: AssistantProviderId): void {
-  if (mode === "secure") localStore.set(SEALED_KEY_PROVIDER, provider)
-  else sessionStore.set(SESSION_KEY_PROVIDER, provider)
+  if (mode === "secure") localStore.set(sealedKeyProvider, provider)
+  else sessionStore.set(sessionKeyProvider, provider)
 }
 
 async function loadKeyWithFallback(adapter: KeyStoreAdapter): Promise<StoredKey> {
@@ -127,7 +127,7 @@ async function remove(): Promise<void> {
   const adapter = selectKeyAdapter()
   try {
     await adapter.save("").catch(() => (changes === change ? adapter.save("") : null))
-    if (changes === change) localStore.remove(SEALED_KEY_PROVIDER)
+    if (changes === change) localStore.remove(sealedKeyProvider)
   } catch {
     if (changes !== change) return
     notificationService.error("API Key", "Your saved API key could not be removed. Try again.")
@@ -135,7 +135,7 @@ async function remove(): Promise<void> {
 }
 
 function forgetSessionKey(): void {
-  sessionStore.remove(SESSION_KEY, SESSION_KEY_PROVIDER)
+  sessionStore.remove(sessionKey, sessionKeyProvider)
 }
 
 function selectKeyAdapter(): KeyStoreAdapter {
@@ -160,10 +160,10 @@ const hostKeyAdapter: KeyStoreAdapter = {
 }
 
 const sessionKeyAdapter: KeyStoreAdapter = {
-  load: async () => ({ value: sessionStore.get(SESSION_KEY) ?? "", secure: false }),
+  load: async () => ({ value: sessionStore.get(sessionKey) ?? "", secure: false }),
   async save(key) {
-    if (key) sessionStore.set(SESSION_KEY, key)
-    else sessionStore.remove(SESSION_KEY)
+    if (key) sessionStore.set(sessionKey, key)
+    else sessionStore.remove(sessionKey)
     return { secure: false }
   },
 }

@@ -5,7 +5,7 @@ import type { ModelOption } from "./providers/Provider.ts"
 import { ASSISTANT_PROVIDERS } from "./providers/providers.ts"
 import { cacheModels, getCachedModels } from "./settings.ts"
 
-const PATIENCE = 20_000
+const patience = 20_000
 
 /** Asks a provider which models it offers for a key; without an answer those count that it has offered lately. */
 export async function refreshProviderModels(
@@ -25,7 +25,7 @@ async function fetchProviderModels(
   const { modelPath, models } = ASSISTANT_PROVIDERS[provider]
   const answer = await fetch(providerAddress(provider) + modelPath, {
     headers: keyHeaders(provider, key),
-    signal: AbortSignal.timeout(PATIENCE),
+    signal: AbortSignal.timeout(patience),
   })
   return answer.ok ? models(await answer.json()) : []
 }

@@ -21,8 +21,8 @@ import { applyProposalGroup } from "./serverRequests.ts"
 
 /** Proposed groups are applied one at a time, and only when the user says so. The ontology's history knows what was. */
 
-const HISTORY_ATTEMPTS = 5
-const HISTORY_PAUSE = 1500
+const historyAttempts = 5
+const historyPause = 1500
 
 interface ApplyBlock {
   readonly message: string
@@ -127,18 +127,18 @@ async function findInHistory(
   groupId: string,
 ): Promise<{ readonly isUndone: boolean } | null> {
   let denials = 0
-  for (let attempt = 0; attempt < HISTORY_ATTEMPTS; attempt++) {
+  for (let attempt = 0; attempt < historyAttempts; attempt++) {
     const step = await changeTrackingService.undoChangeSet(projectId, groupId, { dryRun: true })
     // Blocked or not, it is there.
     if (step.status === 200 || step.status === 409) return { isUndone: step.alreadyReverted }
     // The server may still be at it when the page asks for the first time.
     if (step.status === 404 && ++denials > 1) return null
-    await delay(HISTORY_PAUSE)
+    await delay(historyPause)
   }
   return null
 }
 
-const SUMMARY_LENGTH = 200
+const summaryLength = 200
 
 /** The first line of an explanation without its Markdown. */
 export function summaryLine(explanation = ""): string | undefined {
@@ -152,7 +152,7 @@ export function summaryLine(explanation = ""): string | undefined {
         .trim(),
     )
     .find(text => text !== "")
-  return line && line.length > SUMMARY_LENGTH ? `${line.slice(0, SUMMARY_LENGTH - 1).trimEnd()}…` : line
+  return line && line.length > summaryLength ? `${line.slice(0, summaryLength - 1).trimEnd()}…` : line
 }
 
 /** Applies the groups that can be applied now, one after the other, until one fails. */

@@ -5,8 +5,8 @@ import type { ChatEntry, GroupUndoState } from "./chat.ts"
 
 /** What the browser keeps of the chats, for each user and ontology. */
 
-const SAVED_ENTRIES = 120
-const SAVED_RESULT_LENGTH = 400
+const savedEntries = 120
+const savedResultLength = 400
 
 /** Where the signed-in user's chat about an ontology is kept. */
 export function chatKey(projectId: string): string {
@@ -22,7 +22,7 @@ export function loadAskAiChat(key: string): readonly ChatEntry[] {
 export function saveAskAiChat(key: string, entries: readonly ChatEntry[]): void {
   localStore.set(
     key,
-    JSON.stringify(entries.slice(-SAVED_ENTRIES).map(settleChatEntry).map(trimChatForStorage)),
+    JSON.stringify(entries.slice(-savedEntries).map(settleChatEntry).map(trimChatForStorage)),
   )
 }
 
@@ -54,8 +54,8 @@ function trimChatForStorage(entry: ChatEntry): ChatEntry {
   if (entry.role !== "assistant" || entry.kind === "error") return entry
   const contextUsed = entry.contextUsed.map(used => {
     const text = typeof used.result === "string" ? used.result : JSON.stringify(used.result ?? null)
-    if (text.length <= SAVED_RESULT_LENGTH) return used
-    return { ...used, result: `${text.slice(0, SAVED_RESULT_LENGTH)}... (trimmed when saved)` }
+    if (text.length <= savedResultLength) return used
+    return { ...used, result: `${text.slice(0, savedResultLength)}... (trimmed when saved)` }
   })
   return { ...entry, contextUsed }
 }

@@ -14,10 +14,10 @@ import { answerBody, askEditorApi, type EditorApiRoute, NoAnswerError } from "./
 
 /** What the assistant asks of the ontology server. */
 
-const RETRIES = 2
-const RETRY_DELAY = 500
-const APPLY_PATIENCE = 120_000
-const APPLY_RETRY_DELAY = 2000
+const mostRetries = 2
+const retryDelay = 500
+const applyPatience = 120_000
+const applyRetryDelay = 2000
 
 /** A refusal of the server, worded for the user. */
 export class AssistantApiError extends Error {
@@ -81,7 +81,7 @@ export async function postAssistantJson<Name extends EditorApiRoute>(
     const response = await askEditorApi(name, request, options)
     return { response, body: await answerBody<Name>(response) }
   }
-  const retries = idempotencyKey ? RETRIES : 0
+  const retries = idempotencyKey ? mostRetries : 0
   for (let attempt = 0; ; attempt++) {
     const isLast = attempt === retries
     const answer = await ask().catch(error => {
@@ -94,7 +94,7 @@ export async function postAssistantJson<Name extends EditorApiRoute>(
       if (isLast || response.ok || !isWorthRepeating(response.status, body))
         throw toAssistantApiError(response, body, isAboutSession(request))
     }
-    await abortableDelay(RETRY_DELAY * (attempt + 1), signal)
+    await abortableDelay(retryDelay * (attempt + 1), signal)
   }
 }
 
@@ -138,7 +138,7 @@ export async function applyProposalGroup(
   summary: string | undefined,
 ): Promise<ApplyResult> {
   const idempotencyKey = newOperationId()
-  const end = Date.now() + APPLY_PATIENCE
+  const end = Date.now() + applyPatience
   for (;;) {
     try {
       return await postAssistantJson(
@@ -150,7 +150,7 @@ export async function applyProposalGroup(
       const isStillApplying =
         error instanceof AssistantApiError && isKeyStillInUse(error.status, error.errorCode)
       if (!isStillApplying || Date.now() >= end) throw error
-      await delay(APPLY_RETRY_DELAY)
+      await delay(applyRetryDelay)
     }
   }
 }

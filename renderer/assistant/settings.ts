@@ -8,7 +8,7 @@ import { isAssistantProvider } from "./providers/providers.ts"
 /** What this browser keeps of the user's choices; the key has a place of its own (`keyStore.ts`). */
 
 const MODEL_CACHE_TTL_MS = 12 * 60 * 60 * 1000
-const MODEL_CACHE = "kelvarin_llm_models_cache"
+const modelCache = "kelvarin_llm_models_cache"
 
 const listeners = new Set<() => void>()
 let version = 0
@@ -55,15 +55,15 @@ export function saveAssistantModel(model: string): void {
 
 /** What the provider has offered in the last hours. */
 export function getCachedModels(provider: AssistantProviderId): readonly ModelOption[] {
-  const entry = readField(localStore.getJson(MODEL_CACHE), provider)
+  const entry = readField(localStore.getJson(modelCache), provider)
   const models = readField(entry, "models")
   const age = Date.now() - Number(readField(entry, "fetchedAt"))
   return Array.isArray(models) && age < MODEL_CACHE_TTL_MS ? models : []
 }
 
 export function cacheModels(provider: AssistantProviderId, models: readonly ModelOption[]): void {
-  const cache = Object(localStore.getJson(MODEL_CACHE))
-  store(MODEL_CACHE, JSON.stringify({ ...cache, [provider]: { fetchedAt: Date.now(), models } }))
+  const cache = Object(localStore.getJson(modelCache))
+  store(modelCache, JSON.stringify({ ...cache, [provider]: { fetchedAt: Date.now(), models } }))
 }
 
 export interface NumberSetting {

@@ -54,17 +54,17 @@ interface AssistantTool extends ToolDefinition {
   run(args: unknown, context: ToolContext): Promise<ToolResult>
 }
 
-const TOOLS = "POST /api/v1/code-assistant/sessions/{sessionId}/tools"
+const tools = "POST /api/v1/code-assistant/sessions/{sessionId}/tools"
 
 type SessionToolName = EditorApiRoute extends infer Route
-  ? Route extends `${typeof TOOLS}/${infer Name}`
+  ? Route extends `${typeof tools}/${infer Name}`
     ? Name
     : never
   : never
 
 /** Whether the server takes what the model is asked for. */
 type Taken<Name extends SessionToolName, Parameters> =
-  Fitting<Parameters> extends RouteRequest<`${typeof TOOLS}/${Name}`>["body"] ? unknown : never
+  Fitting<Parameters> extends RouteRequest<`${typeof tools}/${Name}`>["body"] ? unknown : never
 
 /** Reads or computes something; the server knows the tool by the same name. */
 function sessionTool<Name extends SessionToolName, const Parameters extends ObjectSchema>(
@@ -81,8 +81,8 @@ function sessionTool<Name extends SessionToolName, const Parameters extends Obje
       // The schema has been checked against what the server takes.
       const request: object = { params: { sessionId }, body }
       const answer: ToolAnswer<unknown> = await postAssistantJson(
-        `${TOOLS}/${name}`,
-        request as RouteRequest<`${typeof TOOLS}/${Name}`>,
+        `${tools}/${name}`,
+        request as RouteRequest<`${typeof tools}/${Name}`>,
         { signal },
       )
       const { revision, ...budget } = answer.provenance
@@ -379,7 +379,7 @@ export function isProposalTool(name: string): boolean {
   return ASSISTANT_TOOLS.some(tool => tool.name === name && tool.isProposal)
 }
 
-export const INVALID_ARGUMENTS = "Invalid arguments"
+export const invalidArguments = "Invalid arguments"
 
 /** Runs what a model has asked for, once it fits the tool. Never fails: whatever goes wrong is a result, too. */
 export async function dispatchTool(name: string, given: unknown, context: ToolContext): Promise<ToolResult> {
@@ -389,7 +389,7 @@ export async function dispatchTool(name: string, given: unknown, context: ToolCo
   const coerced = coerceToolArguments(tool.parameters, given)
   const args = name === "read_context" ? withKind(coerced) : coerced
   const details = validateToolArguments(tool.parameters, args)
-  if (details.length > 0) return { result: { error: INVALID_ARGUMENTS, details }, isError: true }
+  if (details.length > 0) return { result: { error: invalidArguments, details }, isError: true }
   try {
     return await tool.run(args, context)
   } catch (error) {
@@ -425,7 +425,7 @@ interface ToolProvenance {
   readonly reason: string
 }
 
-const REASON_LENGTH = 160
+const reasonLength = 160
 
 /** Tells the model where a result comes from, also when it reads it again many turns later. */
 export function buildToolProvenance(
@@ -464,5 +464,5 @@ export function buildToolProvenance(
 
 function shortReason(text: string): string {
   const line = text.replace(/\s+/g, " ").trim()
-  return line.length > REASON_LENGTH ? `${line.slice(0, REASON_LENGTH)}...` : line
+  return line.length > reasonLength ? `${line.slice(0, reasonLength)}...` : line
 }

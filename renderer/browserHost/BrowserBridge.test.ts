@@ -4,7 +4,7 @@ import { refuse, type TestServer, testServer } from "../accounts/testServer.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { installBrowserBridge } from "./BrowserBridge.ts"
 
-const STORE = "POST /api/projects/p1/files"
+const store = "POST /api/projects/p1/files"
 
 let server: TestServer
 let answers: HostToPageMessage[]
@@ -13,7 +13,7 @@ const listener = (event: MessageEvent) => answers.push(event.data)
 beforeEach(() => {
   for (const level of ["log", "warn", "error"] as const) vi.spyOn(console, level).mockImplementation(() => {})
   answers = []
-  server = testServer({ [STORE]: { fileId: "f1", filename: "stored.owl" } })
+  server = testServer({ [store]: { fileId: "f1", filename: "stored.owl" } })
   window.addEventListener("message", listener)
   installBrowserBridge()
 })
@@ -34,7 +34,7 @@ const answer = (type: HostToPageMessage["type"]) =>
   }, 120_000)
 
 async function storedFile(): Promise<Uint8Array> {
-  const body = server.bodyOf(STORE)
+  const body = server.bodyOf(store)
   const file = body instanceof FormData ? body.get("file") : null
   return new Uint8Array(file instanceof File ? await file.arrayBuffer() : [])
 }
@@ -79,7 +79,7 @@ test("an archive reaches the project byte for byte, and its library hears of it"
 })
 
 test("a full workspace is told, and the library keeps the file", async () => {
-  server.answer({ [STORE]: refuse(413, "") })
+  server.answer({ [store]: refuse(413, "") })
   window.vscode?.postMessage({
     type: "uploadFileToProject",
     projectId: "p1",

@@ -4,10 +4,10 @@ import { delay } from "../core/delay.ts"
 import {
   announceExportStatus,
   downloadExportBlob,
-  EXPORT_DOWNLOAD_TIMEOUT,
-  EXPORT_POLL_INTERVAL,
-  EXPORT_TIME_LIMIT,
   exportAuthHeaders,
+  exportDownloadTimeout,
+  exportPollInterval,
+  exportTimeLimit,
   runningExports,
   startExportJob,
   streamResponseToFile,
@@ -19,8 +19,8 @@ declare global {
   }
 }
 
-const CANCELLED = "Export download cancelled."
-const FIRST_PAUSE = 100
+const cancelled = "Export download cancelled."
+const firstPause = 100
 
 /** Has the server write an ontology into a file and saves it where the user wants it. One at a time for a project. */
 export async function downloadOntologyExport(
@@ -45,7 +45,7 @@ export async function downloadOntologyExport(
     timer = setTimeout(() => {
       isTimeout = true
       controller.abort()
-    }, EXPORT_DOWNLOAD_TIMEOUT)
+    }, exportDownloadTimeout)
     const blob = await saveExport(baseUrl, jobId, fileName, file, signal)
     outcome = "completed"
     return blob
@@ -53,7 +53,7 @@ export async function downloadOntologyExport(
     if (isTimeout) throw new Error("Export download timed out. Please try again.")
     if (!signal.aborted) throw error
     outcome = "cancelled"
-    throw new Error(CANCELLED)
+    throw new Error(cancelled)
   } finally {
     clearTimeout(timer)
     runningExports.delete(projectId)
@@ -91,10 +91,10 @@ async function saveExport(
 }
 
 export async function pollExportStatus(baseUrl: string, jobId: string, signal: AbortSignal): Promise<void> {
-  const deadline = Date.now() + EXPORT_TIME_LIMIT
+  const deadline = Date.now() + exportTimeLimit
   // Small exports are done in the first short pauses.
-  for (let pause = FIRST_PAUSE; ; pause = Math.min(2 * pause, EXPORT_POLL_INTERVAL)) {
-    if (signal.aborted) throw new Error(CANCELLED)
+  for (let pause = firstPause; ; pause = Math.min(2 * pause, exportPollInterval)) {
+    if (signal.aborted) throw new Error(cancelled)
     const { status, error } = await apiClient.request("GET /api/ontology/export-async/status/{jobId}", {
       baseUrl,
       params: { jobId },
@@ -111,7 +111,7 @@ async function pickExportSaveFile(suggestedName: string): Promise<FileSystemFile
   try {
     return await window.showSaveFilePicker?.({ suggestedName })
   } catch (error) {
-    if (error instanceof DOMException && error.name === "AbortError") throw new Error(CANCELLED)
+    if (error instanceof DOMException && error.name === "AbortError") throw new Error(cancelled)
     console.warn(
       "[exportService] The save dialog is not available, so the browser downloads the file:",
       error,

@@ -4,9 +4,9 @@ import { localStore } from "../core/browserStorage.ts"
 
 export { downloadBlob as downloadExportBlob } from "../core/downloadBlob.ts"
 
-export const EXPORT_POLL_INTERVAL = 3000
-export const EXPORT_TIME_LIMIT = 3_600_000
-export const EXPORT_DOWNLOAD_TIMEOUT = 1_800_000
+export const exportPollInterval = 3000
+export const exportTimeLimit = 3_600_000
+export const exportDownloadTimeout = 1_800_000
 
 /** The exports that run, by project; a project has one at a time. */
 export const runningExports = new Map<string, AbortController>()

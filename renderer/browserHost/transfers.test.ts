@@ -5,7 +5,7 @@ import { downloadOntologyExport } from "./downloadOntologyExport.ts"
 import { cancelExport } from "./exportDownload.ts"
 import { splitIntoChunks, uploadBlobInChunks } from "./uploads.ts"
 
-const CHUNK = 20_971_520
+const chunk = 20_971_520
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -54,8 +54,8 @@ describe("an export", () => {
 
 describe("an upload in pieces", () => {
   test("has one more piece for one more byte", () => {
-    expect(splitIntoChunks(new Blob([new Uint8Array(CHUNK)]))).toHaveLength(1)
-    expect(splitIntoChunks(new Blob([new Uint8Array(CHUNK + 1)])).map(({ size }) => size)).toEqual([CHUNK, 1])
+    expect(splitIntoChunks(new Blob([new Uint8Array(chunk)]))).toHaveLength(1)
+    expect(splitIntoChunks(new Blob([new Uint8Array(chunk + 1)])).map(({ size }) => size)).toEqual([chunk, 1])
     expect(splitIntoChunks(new Blob([]))).toEqual([])
   })
 

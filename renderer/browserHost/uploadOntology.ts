@@ -11,14 +11,14 @@ import { exportAuthHeaders as authHeaders } from "./exportDownload.ts"
 import { injectMissingNamespaces } from "./injectMissingNamespaces.ts"
 import { type UploadResult, uploadBlobInChunks, uploadWithProgress } from "./uploads.ts"
 
-const MEBIBYTE = 1024 * 1024
+const mebibyte = 1024 * 1024
 /** In base64 characters: larger texts are not worth the memory that a repair takes. */
-const LARGEST_REPAIRED = 50 * MEBIBYTE
-const LARGEST_IN_ONE_PIECE = 40 * MEBIBYTE
+const largestRepaired = 50 * mebibyte
+const largestInOnePiece = 40 * mebibyte
 /** A multiple of four, so that every slice is base64 in itself. */
-const SLICE_LENGTH = MEBIBYTE
-const MINUTE = 60_000
-const UPLOAD_TIMEOUT = 120 * MINUTE
+const sliceLength = mebibyte
+const minute = 60_000
+const uploadTimeout = 120 * minute
 
 type Upload = PageToHostMessage<"uploadOntology">
 
@@ -137,7 +137,7 @@ async function send(uploadId: string, message: Upload): Promise<UploadResult> {
     action: message.skipDuplicateCheck ? "replace" : undefined,
   }
   const headers = authHeaders()
-  if (content.size > LARGEST_IN_ONE_PIECE)
+  if (content.size > largestInOnePiece)
     return uploadBlobInChunks(uploadId, content, fileName, getGatewayUrl(), { headers, ...choices })
 
   const form = new FormData()
@@ -145,7 +145,7 @@ async function send(uploadId: string, message: Upload): Promise<UploadResult> {
   const address = routeAddress("POST /api/ontology/upload/{id}", { params: { id: uploadId }, query: choices })
   return uploadWithProgress(getGatewayUrl() + address, form, {
     projectId: uploadId,
-    timeoutMs: UPLOAD_TIMEOUT,
+    timeoutMs: uploadTimeout,
     headers,
   })
 }
@@ -154,11 +154,11 @@ async function send(uploadId: string, message: Upload): Promise<UploadResult> {
 function decodeContent(fileName: string, base64: string): Blob {
   const isArchive = fileName.toLowerCase().endsWith(".zip")
   const slices: Uint8Array<ArrayBuffer>[] = []
-  for (let start = 0; start < base64.length; start += SLICE_LENGTH) {
-    const slice = atob(base64.slice(start, start + SLICE_LENGTH))
+  for (let start = 0; start < base64.length; start += sliceLength) {
+    const slice = atob(base64.slice(start, start + sliceLength))
     slices.push(Uint8Array.from(slice, character => character.charCodeAt(0)))
   }
-  if (isArchive || base64.length > LARGEST_REPAIRED) {
+  if (isArchive || base64.length > largestRepaired) {
     return new Blob(slices, { type: isArchive ? "application/zip" : "application/octet-stream" })
   }
   const type = "application/rdf+xml"
@@ -175,8 +175,8 @@ function decodeContent(fileName: string, base64: string): Blob {
 
 /** How long an import may take, by the length of the file in base64. */
 export function importWait(length: number): number {
-  const mebibytes = length ? (length * 0.75) / MEBIBYTE : 50
-  return Math.min(120 * MINUTE, Math.max(60 * MINUTE, Math.ceil(mebibytes / 50) * MINUTE + 30 * MINUTE))
+  const mebibytes = length ? (length * 0.75) / mebibyte : 50
+  return Math.min(120 * minute, Math.max(60 * minute, Math.ceil(mebibytes / 50) * minute + 30 * minute))
 }
 
 interface RunningImport {

@@ -12,8 +12,8 @@ export interface UploadResult {
 
 type Headers = Readonly<Record<string, string | undefined>>
 
-const CHUNK_SIZE = 20 * 1024 * 1024
-const RETRY_PAUSES = [2000, 4000]
+const chunkSize = 20 * 1024 * 1024
+const retryPauses = [2000, 4000]
 
 /** Sends a body in one piece; the promise fails only when no answer came. */
 export function uploadWithProgress(
@@ -101,8 +101,8 @@ export async function uploadBlobInChunks(
 }
 
 export function splitIntoChunks(bytes: Blob): readonly Blob[] {
-  return Array.from({ length: Math.ceil(bytes.size / CHUNK_SIZE) }, (_, index) =>
-    bytes.slice(index * CHUNK_SIZE, (index + 1) * CHUNK_SIZE),
+  return Array.from({ length: Math.ceil(bytes.size / chunkSize) }, (_, index) =>
+    bytes.slice(index * chunkSize, (index + 1) * chunkSize),
   )
 }
 
@@ -129,7 +129,7 @@ async function withRetries(place: string, send: () => Promise<UploadResult>): Pr
       return await send()
     } catch (error) {
       console.warn(`[uploadBlobInChunks] Chunk ${place}, attempt ${attempt + 1}:`, error)
-      const pause = RETRY_PAUSES[attempt]
+      const pause = retryPauses[attempt]
       if (pause === undefined) throw error
       await delay(pause)
     }

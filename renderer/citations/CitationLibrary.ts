@@ -24,9 +24,9 @@ interface LibraryState {
 
 type PageMessage = Extract<HostToPageMessage, { type: "zoteroLibraryData" | "zoteroLibraryDataAppend" }>
 
-const FIRST_ANSWER_MS = 15_000
-const TYPING_PAUSE_MS = 420
-const CACHE_WRITE_MS = 600
+const firstAnswerMs = 15_000
+const typingPauseMs = 420
+const cacheWriteMs = 600
 
 const nothing: LibraryState = {
   items: [],
@@ -96,14 +96,14 @@ export class CitationLibrary {
     this.#timeout = window.setTimeout(() => {
       if (this.#state.isLoading)
         this.#set({ isLoading: false, error: "Request timed out. Please try again." })
-    }, FIRST_ANSWER_MS)
+    }, firstAnswerMs)
     this.#request()
   }
 
   search(text: string): void {
     this.#search = text
     clearTimeout(this.#typing)
-    this.#typing = window.setTimeout(() => this.#request(), TYPING_PAUSE_MS)
+    this.#typing = window.setTimeout(() => this.#request(), typingPauseMs)
   }
 
   requestMoreItems(): void {
@@ -186,7 +186,7 @@ export class CitationLibrary {
 
   #scheduleCacheWrite(): void {
     clearTimeout(this.#writing)
-    this.#writing = window.setTimeout(() => this.#writeCache(), CACHE_WRITE_MS)
+    this.#writing = window.setTimeout(() => this.#writeCache(), cacheWriteMs)
   }
 
   #writeCache(): void {

@@ -5,9 +5,9 @@ import { sessionStore } from "../core/browserStorage.ts"
 import { readText } from "../core/readField.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { EmptyState } from "../ui/EmptyState.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { SearchInput } from "../ui/SearchInput.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
@@ -29,7 +29,7 @@ interface CitationPickerProps {
 }
 
 const searchKey = "citationPicker.searchQuery"
-const FILTER_PAUSE = 300
+const filterPause = 300
 
 export function CitationPicker({ isOpen, ...rest }: CitationPickerProps) {
   return isOpen ? <OpenPicker {...rest} /> : null
@@ -51,7 +51,7 @@ function OpenPicker({ onClose, onSelectCitation, format }: Omit<CitationPickerPr
   // biome-ignore lint/correctness/useExhaustiveDependencies: it begins with the search of the last time
   useEffect(() => library.open(search), [library])
   useEffect(() => {
-    const timer = setTimeout(() => setFilter(search), FILTER_PAUSE)
+    const timer = setTimeout(() => setFilter(search), filterPause)
     return () => clearTimeout(timer)
   }, [search])
   const shown = useMemo(() => items.filter(item => isFound(item, filter)), [items, filter])
@@ -75,7 +75,7 @@ function OpenPicker({ onClose, onSelectCitation, format }: Omit<CitationPickerPr
   const isNotConfigured = error === "ZOTERO_NOT_CONFIGURED"
   const ofTotal = (words: string) => (total > items.length ? ` ${words} ${total}` : "")
   return (
-    <ModalFrame
+    <DialogFrame
       flush
       width="large"
       className="h-[80vh]"
@@ -209,7 +209,7 @@ function OpenPicker({ onClose, onSelectCitation, format }: Omit<CitationPickerPr
       )}
       <ZoteroSettingsDialog isOpen={isSettingUp} onClose={endSettings} />
       {doi.prompt && <DoiPromptDialog {...doi.prompt} />}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

@@ -1,7 +1,7 @@
 import type { ZoteroItem } from "../../protocol/records.ts"
 import { Button } from "../ui/Button.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { DoiCheckStatus } from "./DoiCheckStatus.tsx"
 import type { DoiCheckState } from "./validateDoi.ts"
@@ -34,7 +34,7 @@ export function DoiPromptDialog(props: DoiPromptDialogProps) {
   const hasDoi = manualDoi.trim() !== ""
   const canConfirm = hasDoi && manualDoiError === null && status !== "checking" && status !== "fail"
   return (
-    <ModalFrame
+    <DialogFrame
       title={status === "fail" || status === "warn" ? headings[status] : "DOI Missing or Unverified"}
       hasCross={false}
       onClose={props.onClose}
@@ -82,6 +82,6 @@ export function DoiPromptDialog(props: DoiPromptDialogProps) {
         )}
       </Field>
       <DoiCheckStatus state={checkState} />
-    </ModalFrame>
+    </DialogFrame>
   )
 }

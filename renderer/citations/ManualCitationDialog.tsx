@@ -1,8 +1,8 @@
 import { useRef, useState } from "react"
 import { readText } from "../core/readField.ts"
 import { Button } from "../ui/Button.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { Select } from "../ui/Select.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
@@ -109,7 +109,7 @@ function ManualCitationForm({ onClose, onSubmit }: Omit<ManualCitationDialogProp
       setForm(before => ({ ...before, [name]: event.target.value })),
   })
   return (
-    <ModalFrame
+    <DialogFrame
       title="Add Citation Manually"
       closesOnBackdrop={false}
       onClose={close}
@@ -174,6 +174,6 @@ function ManualCitationForm({ onClose, onSubmit }: Omit<ManualCitationDialogProp
           <TextInput {...attributes} type="url" {...text("url", "https://example.org/article")} />
         )}
       </Field>
-    </ModalFrame>
+    </DialogFrame>
   )
 }

@@ -3,8 +3,8 @@ import type { ZoteroConfig } from "../../protocol/records.ts"
 import { isTrustedMessage, isVSCodeWebview } from "../core/hostEnvironment.ts"
 import { readText } from "../core/readField.ts"
 import { Button } from "../ui/Button.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { PasswordInput } from "../ui/PasswordInput.tsx"
 import { Select } from "../ui/Select.tsx"
@@ -203,7 +203,7 @@ function ZoteroSettings({ onClose, embedded = false }: Omit<ZoteroSettingsDialog
       </form>
     )
   return (
-    <ModalFrame
+    <DialogFrame
       title="Zotero API Key Settings"
       closesOnBackdrop={false}
       onClose={onClose}
@@ -211,6 +211,6 @@ function ZoteroSettings({ onClose, embedded = false }: Omit<ZoteroSettingsDialog
       footer={buttons}
     >
       {form}
-    </ModalFrame>
+    </DialogFrame>
   )
 }

@@ -1,6 +1,6 @@
 import type { MouseEvent } from "react"
 
-const NOTE_TIME_MS = 2000
+const noteTimeMs = 2000
 
 /** A right-click on a DOI link copies its address and says so. */
 export function copyDoiLink(event: MouseEvent, format: string): void {
@@ -12,7 +12,7 @@ export function copyDoiLink(event: MouseEvent, format: string): void {
   link.title = "Link copied!"
   setTimeout(() => {
     link.title = format === "turtle" ? "Click to open DOI" : `Click to open DOI: ${address}`
-  }, NOTE_TIME_MS)
+  }, noteTimeMs)
 }
 
 export function copyText(text: string): void {

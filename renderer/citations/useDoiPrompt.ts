@@ -5,7 +5,7 @@ import { yearIn } from "./citationFields.ts"
 import { extractItemDoi, isValidDoi, normalizeDoi } from "./doi.ts"
 import { type DoiCheckState, stateOf, validateDoi } from "./validateDoi.ts"
 
-const TYPING_PAUSE = 600
+const typingPause = 600
 const idle: DoiCheckState = { status: "idle" }
 
 /** Lets a chosen citation through when its DOI is proven, and asks the user otherwise. */
@@ -87,7 +87,7 @@ export function useDoiPrompt(onProven: (item: ZoteroItem) => void) {
     setCheckState({ status: "checking" })
     const timer = setTimeout(
       () => void check(selected, manualDoi).then(result => result && setCheckState(stateOf(result))),
-      TYPING_PAUSE,
+      typingPause,
     )
     return () => clearTimeout(timer)
   }, [manualDoi])

@@ -40,7 +40,7 @@ const INITIAL_RENDER_LINES = 500
 const LOAD_MORE_LINES = 200
 const GOTO_RENDER_AHEAD_LINES = 500
 /** A line that is shown comes with some of those below it. */
-const LINES_BELOW = 8
+const linesBelow = 8
 
 const nothingFolded: FoldRegions = new Map()
 
@@ -169,7 +169,7 @@ export function CodeHighlighter({
   }
   const showLine = (number: number) => {
     const below = number - 1 - view.topRow()
-    if (below < 0 || below > view.inSight - LINES_BELOW) scrollToLine(number - 1)
+    if (below < 0 || below > view.inSight - linesBelow) scrollToLine(number - 1)
   }
   useImperativeHandle(ref, () => ({ goToLine, showLine }))
 

@@ -3,10 +3,10 @@ import type { SourceComparison, SourceDifference } from "../../protocol/compareS
 import { ComparedSides, DifferenceCard } from "../collaboration/DifferenceCard.tsx"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 
 /** More would only be scrolled past; they keep the side that is proposed. */
-const MOST_SHOWN = 200
+const mostShown = 200
 
 /** What the two texts are called. */
 interface ComparisonWords {
@@ -59,7 +59,7 @@ export function CompareSourcesDialog({
   const { differences } = comparison
   const both = differences.filter(({ changedBy }) => changedBy === "both").length
   return (
-    <ModalFrame
+    <DialogFrame
       title={words.title}
       subtitle={
         both === 0
@@ -79,7 +79,7 @@ export function CompareSourcesDialog({
       }
     >
       {differences.length === 0 && <p className="text-muted">The two texts say the same.</p>}
-      {differences.slice(0, MOST_SHOWN).map(difference => (
+      {differences.slice(0, mostShown).map(difference => (
         <Difference
           key={`${difference.start} ${difference.changedBy}`}
           difference={difference}
@@ -88,12 +88,12 @@ export function CompareSourcesDialog({
           onChoose={isMine => choose(difference, isMine)}
         />
       ))}
-      {differences.length > MOST_SHOWN && (
+      {differences.length > mostShown && (
         <p className="text-muted">
-          {differences.length - MOST_SHOWN} more places are not listed. There your edits are kept.
+          {differences.length - mostShown} more places are not listed. There your edits are kept.
         </p>
       )}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

@@ -12,7 +12,7 @@ interface Step extends TextEdit {
 }
 
 /** Typing that pauses for longer becomes a step of its own. */
-const PAUSE = 1000
+const pause = 1000
 
 /**
  * What was typed, step by step. The browser's own history ends whenever a field's text is set, and this field is
@@ -26,7 +26,7 @@ export class EditHistory {
   /** `onTravel` is called whenever the step is taken back or made again. */
   add(edit: Step, now = Date.now()): void {
     const last = this.#done.at(-1)
-    const isPaused = now - this.#lastAt >= PAUSE
+    const isPaused = now - this.#lastAt >= pause
     const joined =
       last && this.#undone.length === 0
         ? (joinComposed(last, edit) ?? (isPaused ? undefined : join(last, edit)))

@@ -1,6 +1,6 @@
 import { TriangleAlert } from "lucide-react"
 import { Button } from "../ui/Button.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 
 interface SaveFailedDialogProps {
   /** The reason, in the server's words. */
@@ -23,7 +23,7 @@ export function SaveFailedDialog({
   onCompare,
 }: SaveFailedDialogProps) {
   return (
-    <ModalFrame
+    <DialogFrame
       title={isConflict ? "Ontology Changed — Save Not Applied" : "Save Failed — Not Applied"}
       icon={<TriangleAlert size={16} className="mt-0.5 text-error" />}
       role="alertdialog"
@@ -65,6 +65,6 @@ export function SaveFailedDialog({
           </pre>
         </>
       )}
-    </ModalFrame>
+    </DialogFrame>
   )
 }

@@ -6,7 +6,7 @@ import type { SourceText } from "./SourceText.ts"
 import { matchListWindow } from "./searchLines.ts"
 import type { CodeSearch } from "./useCodeSearch.ts"
 
-const LONGEST_ROW = 80
+const longestRow = 80
 
 export function SearchResults({
   search,
@@ -64,7 +64,7 @@ export function SearchResults({
               >
                 <span className="w-20 shrink-0 text-muted tabular-nums">Line {linesBefore + line + 1}</span>
                 <span className="truncate font-mono text-sm">
-                  {text.length > LONGEST_ROW ? `${text.slice(0, LONGEST_ROW)}...` : text}
+                  {text.length > longestRow ? `${text.slice(0, longestRow)}...` : text}
                 </span>
               </button>
               {action && (

@@ -78,7 +78,7 @@ const keysThatStay = [
 ]
 
 /** Larger pastes go straight into the text: the browser would lay them out as a whole first. */
-const LONGEST_PASTE = 20_000
+const longestPaste = 20_000
 
 /**
  * A plain text area that holds the lines around those in sight. A browser takes a second for each key in a field
@@ -221,7 +221,7 @@ export function SourceField({
     }
     const isBreak = inputType === "insertLineBreak" || inputType === "insertParagraph"
     const inserted = event.data ?? event.dataTransfer?.getData("text/plain") ?? (isBreak ? "\n" : "")
-    if (event.isComposing || (isInside() && inserted.length < LONGEST_PASTE)) return
+    if (event.isComposing || (isInside() && inserted.length < longestPaste)) return
     event.preventDefault()
     replaceSelection(inserted)
   })

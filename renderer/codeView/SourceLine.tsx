@@ -4,7 +4,7 @@ import type { CodeFormat } from "./codeFormats.ts"
 import { escapeHtml } from "./escapeHtml.ts"
 import { lineHighlighters } from "./lineHighlighters.ts"
 import { type ChangedLineMark, isCitationLine, lineDoi, markChangedText, markTerm } from "./lineMarks.ts"
-import { CONTINUATION } from "./selection.ts"
+import { continuation } from "./selection.ts"
 
 export type CitationMode = "insert" | "remove" | null
 
@@ -96,7 +96,7 @@ export const SourceLine = memo(function SourceLine({
         )}
       </span>
       <span className="line-content" data-line-idx={line}>
-        {isContinued && !isEdited && CONTINUATION}
+        {isContinued && !isEdited && continuation}
         {/* biome-ignore lint/security/noDangerouslySetInnerHtml: the highlighters escape every character of the line */}
         <span dangerouslySetInnerHTML={{ __html: html }} />
         {isFolded && foldEnd !== undefined && (

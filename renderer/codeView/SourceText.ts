@@ -6,10 +6,10 @@ interface Piece {
   readonly rowStarts?: readonly number[] | undefined
 }
 
-const PIECE_LENGTH = 65_536
+const pieceLength = 65_536
 /** A browser needs seconds to lay out a line of some megabytes: a longer one is shown in rows. */
-const LONG_LINE = 5_000
-const ROW_LENGTH = 120
+const longLine = 5_000
+const rowLength = 120
 
 /**
  * A text with quick access to its lines, and to the rows in which they are shown: one for each line, but for long ones. It is held in pieces, so that a key press in a text of 60 MB copies
@@ -171,8 +171,8 @@ export class SourceText {
 function piecesOf(text: string, isFollowed = false, formerRows: readonly number[] = []): readonly Piece[] {
   const pieces: Piece[] = []
   let start = 0
-  while (text.length - start > PIECE_LENGTH * 2) {
-    const end = text.indexOf("\n", start + PIECE_LENGTH) + 1
+  while (text.length - start > pieceLength * 2) {
+    const end = text.indexOf("\n", start + pieceLength) + 1
     if (end === 0 || end === text.length) break
     pieces.push(pieceOf(text.slice(start, end), true, []))
     start = end
@@ -188,16 +188,16 @@ function pieceOf(text: string, isFollowed: boolean, formerRows: readonly number[
   let start = 0
   for (let end = text.indexOf("\n"); end >= 0; end = text.indexOf("\n", start)) {
     lineCount++
-    hasLongLine ||= end - start > LONG_LINE
+    hasLongLine ||= end - start > longLine
     start = end + 1
   }
-  hasLongLine ||= text.length - start > LONG_LINE
+  hasLongLine ||= text.length - start > longLine
   return { text, lineCount, rowStarts: hasLongLine ? rowStartsOf(text, lineCount, formerRows) : undefined }
 }
 
 /** Rows that were there before stay, until they are twice as long as new ones. */
 function rowStartsOf(text: string, lineCount: number, formerRows: readonly number[]): readonly number[] {
-  const longest = formerRows.length > 0 ? 2 * ROW_LENGTH : ROW_LENGTH
+  const longest = formerRows.length > 0 ? 2 * rowLength : rowLength
   const starts: number[] = []
   let next = 0
   let start = 0
@@ -208,9 +208,9 @@ function rowStartsOf(text: string, lineCount: number, formerRows: readonly numbe
       starts.push(at)
       while (formerRows[next]! <= at) next++
       const former = formerRows[next] ?? end
-      if (end - start <= LONG_LINE) break
+      if (end - start <= longLine) break
       if (former < end && former - at <= longest) at = former
-      else if (end - at > longest) at += ROW_LENGTH
+      else if (end - at > longest) at += rowLength
       else break
       // Two halves of one sign.
       if (/[\uDC00-\uDFFF]/.test(text[at]!)) at++

@@ -1,9 +1,9 @@
 import { CircleAlert } from "lucide-react"
 import { Button } from "../ui/Button.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import type { SourceText } from "./SourceText.ts"
 
-const LONGEST_ROW = 80
+const longestRow = 80
 
 interface SyntaxErrorProps {
   readonly error: string
@@ -43,7 +43,7 @@ export function SyntaxErrorDialog({
   onClose,
 }: SyntaxErrorProps & { readonly onClose: () => void }) {
   return (
-    <ModalFrame title="Syntax Errors" onClose={onClose} footer={<Button onClick={onClose}>Close</Button>}>
+    <DialogFrame title="Syntax Errors" onClose={onClose} footer={<Button onClick={onClose}>Close</Button>}>
       <pre className="max-h-48 overflow-auto rounded border border-line bg-sunken p-2 font-mono text-sm whitespace-pre-wrap">
         {error}
       </pre>
@@ -66,11 +66,11 @@ export function SyntaxErrorDialog({
           </ul>
         </>
       )}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 
 function shortLine(source: SourceText, line: number): string {
   const text = source.line(line - 1).trim()
-  return text.length > LONGEST_ROW ? `${text.slice(0, LONGEST_ROW)}…` : text || "empty line"
+  return text.length > longestRow ? `${text.slice(0, longestRow)}…` : text || "empty line"
 }

@@ -74,13 +74,13 @@ function plain(name: string): string {
 /** The others must be read as a whole to be saved, so they stay small whatever the file's size. */
 export const LARGE_TEXT_FORMATS: readonly CodeFormat[] = ["turtle", "rdfxml", "ntriples", "jsonld"]
 
-const MEBIBYTE = 1_048_576
+const mebibyte = 1_048_576
 
 /** The largest text that can be edited; a larger one is shown in pages. */
 export function maxCodeViewBytes(format: CodeFormat): number {
-  return (LARGE_TEXT_FORMATS.includes(format) ? 60 : 10) * MEBIBYTE
+  return (LARGE_TEXT_FORMATS.includes(format) ? 60 : 10) * mebibyte
 }
 
 export function inMebibytes(size: number): number {
-  return Math.round(size / MEBIBYTE)
+  return Math.round(size / mebibyte)
 }

@@ -56,7 +56,7 @@ class FoldScan {
   }
 }
 
-const LINES_AT_ONCE = 1000
+const linesAtOnce = 1000
 
 /** Finds what can be folded without holding up the page. */
 export function computeFoldRegions(
@@ -74,7 +74,7 @@ export function computeFoldRegions(
       if (next === lines.length) {
         first += next
         next = 0
-        lines = source.lines(first, Math.min(first + LINES_AT_ONCE, source.lineCount))
+        lines = source.lines(first, Math.min(first + linesAtOnce, source.lineCount))
       }
       scan.read(lines[next++]!)
       return first + next < source.lineCount

@@ -33,19 +33,19 @@ interface Highlighting {
 }
 
 /** One character for each painted part; those that stand in the text itself are painted first. */
-const FIRST_PART = 0xf0000
+const firstPart = 0xf0000
 const partCharacters = /[\u{F0000}-\u{10FFFF}]/gu
 
 /** Beyond this no reader looks for colours, and the patterns would take long. */
-const LONGEST_LINE = 10_000
+const longestLine = 10_000
 
 function highlightLine(line: string, { comment, rules }: Highlighting): string {
-  if (line.trim() === "" || line.length > LONGEST_LINE) return escapeHtml(line)
+  if (line.trim() === "" || line.length > longestLine) return escapeHtml(line)
   if (comment !== undefined && line.trimStart().startsWith(comment)) return span("comment", escapeHtml(line))
   const parts: string[] = []
-  const setAside = (html: string) => String.fromCodePoint(FIRST_PART + parts.push(html) - 1)
+  const setAside = (html: string) => String.fromCodePoint(firstPart + parts.push(html) - 1)
   const restore = (html: string) =>
-    html.replace(partCharacters, part => parts[part.codePointAt(0)! - FIRST_PART]!)
+    html.replace(partCharacters, part => parts[part.codePointAt(0)! - firstPart]!)
   const brush: Brush = {
     paint: (token, text) => setAside(span(token, restore(escapeHtml(text)))),
     link(doi, text = address => address) {

@@ -56,13 +56,13 @@ export function renderedSelection(selection: Selection | null, view: HTMLElement
 }
 
 /** Begins a row that goes on with the line before it. Nobody sees it. */
-export const CONTINUATION = "\u2060"
+export const continuation = "\u2060"
 
 /** What is selected in the read view. An empty line is shown as a blank that no format knows. */
 export function shownText(selection: Selection): string {
   return selection
     .toString()
-    .replaceAll(`\n${CONTINUATION}`, "")
+    .replaceAll(`\n${continuation}`, "")
     .replace(/^\u00A0$/gm, "")
 }
 

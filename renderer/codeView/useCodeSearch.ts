@@ -3,7 +3,7 @@ import type { SourceText } from "./SourceText.ts"
 import { searchLines } from "./searchLines.ts"
 
 const SEARCH_DEBOUNCE_MS = 400
-const PROGRESS_REST_MS = 500
+const progressRestMs = 500
 
 interface Results {
   readonly matches: readonly number[]
@@ -54,7 +54,7 @@ export function useCodeSearch(source: SourceText, format: string) {
       onDone(matches) {
         setResults({ matches, current: 0, isListOpen: matches.length > 0 })
         setProgress(100)
-        resting = setTimeout(() => setProgress(null), PROGRESS_REST_MS)
+        resting = setTimeout(() => setProgress(null), progressRestMs)
       },
     })
     return () => {

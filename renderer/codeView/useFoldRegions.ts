@@ -4,7 +4,7 @@ import type { SourceText } from "./SourceText.ts"
 
 const FOLD_DEBOUNCE_MS = 300
 /** A longer text is looked through only when typing pauses. */
-const LONG_TEXT = 500_000
+const longText = 500_000
 
 const none: FoldRegions = new Map()
 
@@ -16,7 +16,7 @@ export function useFoldRegions(source: SourceText, format: string): FoldRegions 
       () => {
         search = computeFoldRegions(source, format, setRegions)
       },
-      source.length > LONG_TEXT ? FOLD_DEBOUNCE_MS : 0,
+      source.length > longText ? FOLD_DEBOUNCE_MS : 0,
     )
     return () => {
       clearTimeout(timer)

@@ -2,16 +2,16 @@ import { useLayoutEffect, useRef, useState } from "react"
 import { flushSync } from "react-dom"
 
 /** The height of a line that is not wrapped: a 14-pixel font at line height 1.6. */
-const LINE_HEIGHT_PX = 22.4
+const lineHeightPx = 22.4
 
 /** Rows that are drawn above and below those in sight: fewer where each key lays them out anew. */
-const MARGIN = 100
-const EDITED_MARGIN = 50
+const usualMargin = 100
+const editedMargin = 50
 /** Up to here all rows that are only read are drawn, so that selecting and finding text work as on any page. */
-const PLAIN_ROWS = 600
+const plainRows = 600
 
 /** Browsers draw nothing beyond 17 million pixels; the room for more rows than that is made smaller. */
-const MAX_ROOM_PX = 15_000_000
+const maxRoomPx = 15_000_000
 
 /** A far row is not scrolled to past everything between. */
 type Place = "middle" | "middleAtOnce" | "inSight"
@@ -29,8 +29,8 @@ export function useRowWindow(rowCount: number, isEdited: boolean) {
   const [inSight, setInSight] = useState(40)
   const [target, setTarget] = useState<{ readonly row: number; readonly place: Place } | null>(null)
 
-  const margin = isEdited ? EDITED_MARGIN : MARGIN
-  const isPlain = !isEdited && rowCount <= PLAIN_ROWS
+  const margin = isEdited ? editedMargin : usualMargin
+  const isPlain = !isEdited && rowCount <= plainRows
   // Rows that are typed or deleted push none out or in, which would lay out a whole text field anew.
   const added = rowCount - wanted.rowCount
   const size = inSight + 2 * margin + (Math.abs(added) < margin / 2 ? added : 0)
@@ -38,14 +38,12 @@ export function useRowWindow(rowCount: number, isEdited: boolean) {
   const end = isPlain ? rowCount : Math.min(rowCount, first + size)
 
   /** What a row that is not drawn takes up. */
-  const rowRoom = Math.min(LINE_HEIGHT_PX, MAX_ROOM_PX / rowCount)
+  const rowRoom = Math.min(lineHeightPx, maxRoomPx / rowCount)
 
   useLayoutEffect(() => {
     const element = scroller.current
     if (!element) return
-    const observer = new ResizeObserver(() =>
-      setInSight(Math.ceil(element.clientHeight / LINE_HEIGHT_PX) + 1),
-    )
+    const observer = new ResizeObserver(() => setInSight(Math.ceil(element.clientHeight / lineHeightPx) + 1))
     observer.observe(element)
     return () => observer.disconnect()
   }, [])

@@ -6,7 +6,7 @@ export interface SliceOptions {
   readonly isCancelled?: () => boolean
 }
 
-const CLOCK_CHECK_INTERVAL = 1024
+const clockCheckInterval = 1024
 
 /**
  * Does long work item by item without holding up the page. `step` does one item and tells whether there are more.
@@ -28,7 +28,7 @@ export function workInSlices(
     if (hasEnded || isCancelled()) return
     const deadline = now() + sliceBudgetMs
     while (step()) {
-      if (++count % CLOCK_CHECK_INTERVAL !== 0 || now() < deadline) continue
+      if (++count % clockCheckInterval !== 0 || now() < deadline) continue
       onPause?.()
       schedule(slice)
       return

@@ -8,7 +8,7 @@ export interface RemoteCursorEntry {
   readonly timestamp: number
 }
 
-const ACTIVE_FOR = 5000
+const activeFor = 5000
 
 /** The pointers of the other users who have the project open, by user id. */
 export function RemoteCursorLayer({ cursors }: { readonly cursors: ReadonlyMap<string, RemoteCursorEntry> }) {
@@ -20,7 +20,7 @@ export function RemoteCursorLayer({ cursors }: { readonly cursors: ReadonlyMap<s
       userName={userName}
       position={{ x, y }}
       color={color}
-      isActive={now - timestamp < ACTIVE_FOR}
+      isActive={now - timestamp < activeFor}
     />
   ))
 }

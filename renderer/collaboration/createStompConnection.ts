@@ -22,8 +22,8 @@ export interface StompConnection {
 }
 
 /** Long enough for a busy server, also for the first answer about the transport. */
-const CONNECTION_TIMEOUT = 15_000
-const HEART_BEAT = 10_000
+const connectionTimeout = 15_000
+const heartBeat = 10_000
 
 /** Ends early when the network comes back: somebody who opens their laptop again sees old things until then. */
 function pauseBeforeTry(time: number): Promise<void> {
@@ -58,11 +58,11 @@ export function createStompConnection(
 
   const stomp = new Client({
     webSocketFactory: () =>
-      new SockJS(address, undefined, { transports: "websocket", timeout: CONNECTION_TIMEOUT }),
+      new SockJS(address, undefined, { transports: "websocket", timeout: connectionTimeout }),
     reconnectDelay: 100,
-    connectionTimeout: CONNECTION_TIMEOUT,
-    heartbeatIncoming: HEART_BEAT,
-    heartbeatOutgoing: HEART_BEAT,
+    connectionTimeout: connectionTimeout,
+    heartbeatIncoming: heartBeat,
+    heartbeatOutgoing: heartBeat,
 
     async beforeConnect() {
       if (tries > 0) await pauseBeforeTry(collabReconnectDelay(tries - 1, Math.random()))

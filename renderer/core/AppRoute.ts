@@ -31,7 +31,7 @@ export interface AppRoute {
 type PageAddress = Pick<URL, "protocol" | "origin" | "href" | "hash" | "pathname" | "search">
 
 /** The "file" with which the editor opens without one. */
-export const EDITOR_WITHOUT_FILE = "__editor__"
+export const editorWithoutFile = "__editor__"
 
 export const routeTable = {
   deployment: "/deployment",

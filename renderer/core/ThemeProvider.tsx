@@ -33,10 +33,10 @@ interface ThemeContextValue {
   resetAllColors(): void
 }
 
-const MODE_KEY = "kelvarin-theme-mode"
+const modeKey = "kelvarin-theme-mode"
 const colorKeys = { light: "kelvarin-theme-light-colors", dark: "kelvarin-theme-dark-colors" } as const
 /** From a time when both modes shared their colours. */
-const OLD_COLORS_KEY = "kelvarin-theme-colors"
+const oldColorsKey = "kelvarin-theme-colors"
 const defaults = { light: defaultLightThemeColors, dark: defaultDarkThemeColors }
 
 export const ThemeContext = createContext<ThemeContextValue | null>(null)
@@ -71,7 +71,7 @@ export function ThemeProvider({ children }: { readonly children: ReactNode }) {
       actualMode,
       setThemeMode(chosen) {
         setMode(chosen)
-        localStore.set(MODE_KEY, chosen)
+        localStore.set(modeKey, chosen)
       },
       updateColors(changed) {
         const own = { ...ownColors[actualMode], ...changed }
@@ -84,7 +84,7 @@ export function ThemeProvider({ children }: { readonly children: ReactNode }) {
       },
       resetAllColors() {
         setOwnColors({ light: {}, dark: {} })
-        localStore.remove(colorKeys.light, colorKeys.dark, OLD_COLORS_KEY)
+        localStore.remove(colorKeys.light, colorKeys.dark, oldColorsKey)
       },
     }),
     [mode, colors, actualMode, ownColors],
@@ -93,8 +93,8 @@ export function ThemeProvider({ children }: { readonly children: ReactNode }) {
 }
 
 function readMode(): ThemeMode {
-  localStore.remove(OLD_COLORS_KEY)
-  const stored = localStore.get(MODE_KEY)
+  localStore.remove(oldColorsKey)
+  const stored = localStore.get(modeKey)
   if (!stored) return "dark"
   // A mode of another version stays stored and shows as light.
   return themeModes.find(mode => mode === stored) ?? "light"

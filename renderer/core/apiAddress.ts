@@ -10,7 +10,7 @@ const cloudService = {
   developmentHosts: ["dev.kelvarin.example", "staging.kelvarin.example"],
 } as const
 
-const SELF_HOSTED_GATEWAY = "http://localhost:80"
+const selfHostedGateway = "http://localhost:80"
 
 /** The gateways that the build was made with, else those that the serving page names. */
 function clientConfig(): { readonly cloudGateway: string; readonly selfHostedGateway: string } {
@@ -44,7 +44,7 @@ export function resolveDeploymentType(): DeploymentType {
 export function resolveGatewayUrl(deploymentType?: DeploymentType): string {
   if (window.__DESKTOP_API_URL__) return window.__DESKTOP_API_URL__
   if ((deploymentType ?? resolveDeploymentType()) === "self-hosted") {
-    return clientConfig().selfHostedGateway || SELF_HOSTED_GATEWAY
+    return clientConfig().selfHostedGateway || selfHostedGateway
   }
   return clientConfig().cloudGateway || servingHost() || cloudService.gateway
 }

@@ -65,8 +65,8 @@ async function failureOf(request: Promise<unknown>): Promise<ApiError> {
   )
 }
 
-const BUSY = "The server is busy or this request took too long. Please wait a moment and try again."
-const TIMED_OUT = "Request timed out. Large ontologies may need a retry — your data is still safe."
+const busy = "The server is busy or this request took too long. Please wait a moment and try again."
+const timedOut = "Request timed out. Large ontologies may need a retry — your data is still safe."
 
 describe("directly to the server", () => {
   test("goes to the desktop's address as soon as it is known, and stays there", async () => {
@@ -115,10 +115,10 @@ describe("directly to the server", () => {
     [400, "Name is taken", "Name is taken"],
     [413, "<html><h1>Too large</h1>", "Request failed with status code 413"],
     [401, {}, "Unauthorized"],
-    [408, { message: "x" }, TIMED_OUT],
-    [502, "<html>", BUSY],
-    [503, { message: "x" }, BUSY],
-    [504, {}, BUSY],
+    [408, { message: "x" }, timedOut],
+    [502, "<html>", busy],
+    [503, { message: "x" }, busy],
+    [504, {}, busy],
     [
       200,
       "<html>Sign in to this network",
@@ -156,7 +156,7 @@ describe("directly to the server", () => {
     await failureOf(apiClient.get("/api/x"))
     expect(unauthorized).toHaveBeenCalledOnce()
     await serve({ status: 503, body: { maintenance: true, message: "Back at noon" } })
-    expect((await failureOf(apiClient.get("/api/x"))).message).toBe(BUSY)
+    expect((await failureOf(apiClient.get("/api/x"))).message).toBe(busy)
     expect(maintenance).toHaveBeenCalledExactlyOnceWith("Back at noon")
   })
 

@@ -79,9 +79,9 @@ interface HttpRequest extends BodyRequestOptions {
 }
 
 /** Where the server gives no reason. */
-export const MAINTENANCE_TEXT = "System is under maintenance."
+export const maintenanceText = "System is under maintenance."
 
-const NOT_THE_SERVER = "The server could not be reached. Check your connection and try again."
+const notTheServer = "The server could not be reached. Check your connection and try again."
 
 let currentBaseUrl = ""
 
@@ -216,7 +216,7 @@ export class ApiClient {
       .request<unknown>({ ...request, ...this.#addressed(request) })
       .catch(error => Promise.reject(this.#directError(error)))
     // The server answers with records. A text comes from somebody in between, such as a network that asks to sign in.
-    if (typeof data === "string" && data !== "") throw new ApiError(NOT_THE_SERVER, status, data)
+    if (typeof data === "string" && data !== "") throw new ApiError(notTheServer, status, data)
     return data
   }
 
@@ -271,7 +271,7 @@ export class ApiClient {
   #reportMaintenance(message: string | undefined): void {
     if (!this.onMaintenance) return
     console.log("[ApiClient] 503 Maintenance mode - redirecting")
-    this.onMaintenance(message || MAINTENANCE_TEXT)
+    this.onMaintenance(message || maintenanceText)
   }
 
   /** Tells the page what a refusal means for the session or for editing, and gives the error on. */

@@ -2,19 +2,19 @@ import { apiClient } from "./apiClient.ts"
 import { isDesktopApp } from "./hostEnvironment.ts"
 
 /** The version of the page; the newest release note carries it as its `webVersion`. */
-export const WEB_APP_VERSION = "1.2.9"
+export const webAppVersion = "1.2.9"
 
 export function getWebAppVersion(): string {
-  return WEB_APP_VERSION
+  return webAppVersion
 }
 
 /** The desktop application's version, elsewhere the page's own. Never fails. */
 export async function getAppVersion(): Promise<string> {
-  if (!isDesktopApp()) return WEB_APP_VERSION
+  if (!isDesktopApp()) return webAppVersion
   try {
-    return (await window.desktopBridge?.getAppVersion?.()) || WEB_APP_VERSION
+    return (await window.desktopBridge?.getAppVersion?.()) || webAppVersion
   } catch {
-    return WEB_APP_VERSION
+    return webAppVersion
   }
 }
 

@@ -10,10 +10,10 @@ export interface DesktopActiveFile {
   readonly fileId?: string | undefined
 }
 
-const KEY = "kelvarin_desktopActiveFile"
+const key = "kelvarin_desktopActiveFile"
 
 export function readDesktopActiveFile(): DesktopActiveFile | null {
-  const stored = localStore.getJson(KEY)
+  const stored = localStore.getJson(key)
   const filePath = readText(stored, "filePath")
   const fileName = readText(stored, "fileName")
   if (!filePath || !fileName) return null
@@ -27,12 +27,12 @@ export function readDesktopActiveFile(): DesktopActiveFile | null {
 }
 
 export function writeDesktopActiveFile(file: DesktopActiveFile): void {
-  localStore.set(KEY, JSON.stringify(file))
+  localStore.set(key, JSON.stringify(file))
 }
 
 /** Unties the local file, so that the same path is offered to a project again. */
 export function clearDesktopActiveFile(): void {
-  localStore.remove(KEY)
+  localStore.remove(key)
   void window.desktopBridge?.clearActiveFilePath?.()
 }
 

@@ -14,11 +14,11 @@ export interface DesktopFile {
   readonly isCopyTold?: boolean
 }
 
-const KEY = "kelvarin_desktopFiles"
-const MOST_FILES = 200
+const key = "kelvarin_desktopFiles"
+const mostFiles = 200
 
 function read(): readonly DesktopFile[] {
-  const stored = localStore.getJson(KEY)
+  const stored = localStore.getJson(key)
   if (Array.isArray(stored)) return stored as readonly DesktopFile[]
   // Earlier versions knew one file alone.
   const { filePath, projectId, fileId, ...names } = readDesktopActiveFile() ?? {}
@@ -26,7 +26,7 @@ function read(): readonly DesktopFile[] {
 }
 
 function write(files: readonly DesktopFile[]): void {
-  localStore.set(KEY, JSON.stringify(files.slice(0, MOST_FILES)))
+  localStore.set(key, JSON.stringify(files.slice(0, mostFiles)))
 }
 
 export function desktopFileOf(fileId: string | null | undefined): DesktopFile | undefined {

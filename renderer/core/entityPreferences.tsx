@@ -69,9 +69,9 @@ interface EntityPreferencesContextValue {
   resetPreferences(): void
 }
 
-const KEY = "entityPreferences"
+const key = "entityPreferences"
 /** The defaults are stored too, at the first start. */
-const SAVED_KEY = "entityPreferencesSaved"
+const savedKey = "entityPreferencesSaved"
 
 export const EntityPreferencesContext = createContext<EntityPreferencesContextValue | null>(null)
 
@@ -83,14 +83,14 @@ export function useEntityPreferences(): EntityPreferencesContextValue {
 
 export function EntityPreferencesProvider({ children }: { readonly children: ReactNode }) {
   const [preferences, setPreferences] = useState(readPreferences)
-  useEffect(() => localStore.set(KEY, JSON.stringify(preferences)), [preferences])
-  const [areSaved, setSaved] = useState(() => localStore.get(SAVED_KEY) === "true")
+  useEffect(() => localStore.set(key, JSON.stringify(preferences)), [preferences])
+  const [areSaved, setSaved] = useState(() => localStore.get(savedKey) === "true")
   const value = useMemo(
     () => ({
       preferences,
       areSaved,
       updatePreferences(changed: EntityCreationPreferences) {
-        localStore.set(SAVED_KEY, "true")
+        localStore.set(savedKey, "true")
         setSaved(true)
         setPreferences(changed)
       },
@@ -103,12 +103,12 @@ export function EntityPreferencesProvider({ children }: { readonly children: Rea
 
 /** Records of older versions lack fields; those get their defaults. */
 function readPreferences(): EntityCreationPreferences {
-  const stored = localStore.getJson(KEY)
-  if (stored === undefined && localStore.get(KEY)) {
-    console.error("Failed to parse stored preferences:", localStore.get(KEY))
+  const stored = localStore.getJson(key)
+  if (stored === undefined && localStore.get(key)) {
+    console.error("Failed to parse stored preferences:", localStore.get(key))
   }
   const preferences = layOver(defaultEntityCreationPreferences, stored)
-  if (localStore.get(SAVED_KEY) === "true") return preferences
+  if (localStore.get(savedKey) === "true") return preferences
   // Former versions stored another default, which was never in force.
   return { ...preferences, selectAfterCreation: defaultEntityCreationPreferences.selectAfterCreation }
 }

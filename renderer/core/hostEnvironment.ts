@@ -8,8 +8,8 @@ export interface UserIdentity {
   readonly username: string
 }
 
-export const DESKTOP_USER_ID = "desktop-user-local"
-export const ANONYMOUS_USER_ID = "anonymous"
+export const desktopUserId = "desktop-user-local"
+export const anonymousUserId = "anonymous"
 
 /** The names in local storage of the Zotero connection; the desktop keeps the key's value in the system's key store. */
 export const zoteroSettingKeys = {
@@ -89,15 +89,15 @@ export function readTokenClaims(token: string): Readonly<Record<string, unknown>
 }
 
 export function resolveUserIdentity(userId?: string | null, username?: string | null): UserIdentity {
-  if (isDesktopApp()) return { userId: DESKTOP_USER_ID, username: username || "Desktop User" }
+  if (isDesktopApp()) return { userId: desktopUserId, username: username || "Desktop User" }
 
   const token = localStore.get("authToken")
   const claims = token ? readTokenClaims(token) : null
   const claimedId = readText(claims, "userId") ?? readText(claims, "id")
   if (claimedId) return { userId: claimedId, username: username || readText(claims, "email") || "Anonymous" }
-  if (userId && userId !== ANONYMOUS_USER_ID) return { userId, username: username || "Anonymous" }
+  if (userId && userId !== anonymousUserId) return { userId, username: username || "Anonymous" }
   if (token) throw new MissingUserIdError()
-  return { userId: ANONYMOUS_USER_ID, username: username || "Anonymous" }
+  return { userId: anonymousUserId, username: username || "Anonymous" }
 }
 
 export function resolveUserId(userId?: string | null): string {
@@ -108,7 +108,7 @@ export function resolveUserId(userId?: string | null): string {
 export function optionalUserId(user?: { readonly userId?: string | null } | null): string | undefined {
   try {
     const userId = resolveUserId(user?.userId)
-    return userId === ANONYMOUS_USER_ID ? undefined : userId
+    return userId === anonymousUserId ? undefined : userId
   } catch {
     return undefined
   }

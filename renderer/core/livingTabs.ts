@@ -4,7 +4,7 @@ import { newOperationId } from "./hostEnvironment.ts"
 export const tabId = newOperationId()
 
 /** A page that is loaded anew may not be gone yet, and a busy one takes a moment to answer. */
-const PATIENCE = 1000
+const patience = 1000
 
 export const hasTabEnded = navigator.locks ? lockTabs() : askTabs()
 
@@ -15,7 +15,7 @@ function lockTabs(): (tab: string) => Promise<boolean> {
   navigator.locks.request(nameOf(tabId), () => new Promise(() => {})).catch(() => {})
   return tab =>
     navigator.locks
-      .request(nameOf(tab), { signal: AbortSignal.timeout(PATIENCE) }, () => true)
+      .request(nameOf(tab), { signal: AbortSignal.timeout(patience) }, () => true)
       .catch(() => false)
 }
 
@@ -36,7 +36,7 @@ function askTabs(): (tab: string) => Promise<boolean> {
   }
   return tab =>
     new Promise(resolve => {
-      const timer = setTimeout(resolve, PATIENCE, true)
+      const timer = setTimeout(resolve, patience, true)
       waiting.set(tab, () => {
         clearTimeout(timer)
         resolve(false)

@@ -1,4 +1,4 @@
-import { UPLOAD_EXTENSIONS } from "../../protocol/ontologyFiles.ts"
+import { uploadExtensions } from "../../protocol/ontologyFiles.ts"
 import type { FocusFilePayload } from "../../protocol/records.ts"
 import { arrayBufferToBase64, isDesktopApp } from "./hostEnvironment.ts"
 
@@ -26,7 +26,7 @@ declare global {
   }
 }
 
-const endings = UPLOAD_EXTENSIONS.map(extension => `.${extension}` as const)
+const endings = uploadExtensions.map(extension => `.${extension}` as const)
 
 /** Lets the user choose an ontology file; null when they choose none. */
 export async function pickOntologyFile(): Promise<PickedFile | FocusFilePayload | null> {

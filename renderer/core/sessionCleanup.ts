@@ -2,7 +2,7 @@ import { firePageEvent } from "../../protocol/pageEvents.ts"
 import { type DeploymentType, isDeploymentType } from "./apiAddress.ts"
 import { localStore, sessionStore } from "./browserStorage.ts"
 import {
-  ANONYMOUS_USER_ID,
+  anonymousUserId,
   isDesktopApp,
   isVSCodeWebview,
   resolveUserId,
@@ -31,7 +31,7 @@ const sessionKeys = [
   "kelvarin_llm_api_key",
 ]
 const sessionKeyPrefixes = ["kelvarin_lastWorkspace", "kelvarin_sync_mode_", "kelvarin.askAi.chat.", "draft_"]
-const USER_SCOPE = "kelvarin.u."
+const userScope = "kelvarin.u."
 
 export function readStoredDeploymentType(): DeploymentType | undefined {
   const stored = localStore.get("deploymentType")
@@ -49,7 +49,7 @@ export function hasLeftWorkspace(): boolean {
 
 /** The storage key for something that belongs to one user of this browser. */
 export function userScopedKey(key: string, userId = currentUserId()): string {
-  return `${USER_SCOPE}${encodeURIComponent(userId)}.${key}`
+  return `${userScope}${encodeURIComponent(userId)}.${key}`
 }
 
 /** Forgets where the user was. The desktop then offers the local file again instead of bringing it to the front. */
@@ -71,7 +71,7 @@ export function clearSessionCache(): void {
     "kelvarin.assistant.sessionKey",
     "kelvarin.assistant.sessionKeyProvider",
   )
-  localStore.removeAll(USER_SCOPE, ...sessionKeyPrefixes)
+  localStore.removeAll(userScope, ...sessionKeyPrefixes)
   if (isVSCodeWebview()) window.vscode?.postMessage({ type: "clearZoteroConfig" })
   firePageEvent("kelvarin:signed-out")
 }
@@ -80,6 +80,6 @@ function currentUserId(): string {
   try {
     return resolveUserId()
   } catch {
-    return ANONYMOUS_USER_ID
+    return anonymousUserId
   }
 }

@@ -28,7 +28,7 @@ export const defaultDarkThemeColors: ThemeColors = {
 type Rgb = readonly [red: number, green: number, blue: number]
 
 /** WCAG AA for text, with a little to spare for tinted backgrounds. */
-const READABLE_CONTRAST = 4.8
+const readableContrast = 4.8
 /** The least favourable surface on which coloured text stands in each mode. */
 const surfaces: Readonly<Record<ColorMode, Rgb>> = { light: [241, 243, 246], dark: [35, 39, 47] }
 const inks = { light: "#ffffff", dark: "#0b1220" } as const
@@ -39,7 +39,7 @@ export function adjustColorForMode(color: string, mode: ColorMode): string {
   const original = colorComponents(color)
   for (let share = 0; share < 1; share += 0.02) {
     const candidate = mix(original, towards, share)
-    if (contrast(candidate, surfaces[mode]) >= READABLE_CONTRAST) return toHex(candidate)
+    if (contrast(candidate, surfaces[mode]) >= readableContrast) return toHex(candidate)
   }
   return toHex(towards)
 }

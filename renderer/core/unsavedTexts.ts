@@ -6,7 +6,7 @@ import { hasTabEnded, tabId } from "./livingTabs.ts"
  * begin with the user's id: nobody meets the texts of others. Signing out deletes them.
  */
 
-const PAUSE = 1000
+const usualPause = 1000
 
 /** Not on the disk yet, or never where the browser offers none: then it outlives its screen at least. */
 const waiting = new Map<
@@ -21,15 +21,15 @@ const disk: UseStore = async (mode, callback) => {
   return opened(mode, callback)
 }
 
-const TAB = " tab "
+const tabMark = " tab "
 
 /** The key of a text that each tab has for itself. */
 export function keyInTab(key: string): string {
-  return `${key}${TAB}${tabId}`
+  return `${key}${tabMark}${tabId}`
 }
 
 /** Keeps a value, which is asked for when typing pauses. */
-export function keepUnsavedText(key: string, value: () => unknown, pause = PAUSE): void {
+export function keepUnsavedText(key: string, value: () => unknown, pause = usualPause): void {
   // A screen that closes because its user has signed out leaves nothing behind.
   if (hasSignedOut) return
   clearTimeout(waiting.get(key)?.timer)
@@ -44,10 +44,10 @@ export async function readUnsavedText(key: string): Promise<unknown> {
 
 /** What an ended tab has left becomes that of the tab which asks first. */
 async function takeOver(key: string): Promise<unknown> {
-  const [asked, thisTab] = key.split(TAB)
+  const [asked, thisTab] = key.split(tabMark)
   if (thisTab === undefined) return
   for (const name of await keys<string>(disk).catch(() => [])) {
-    const [text, tab] = name.split(TAB)
+    const [text, tab] = name.split(tabMark)
     if (text !== asked || (tab !== undefined && !(await hasTabEnded(tab)))) continue
     const left = await disk("readwrite", store => moveText(store, name, key))
     if (left !== undefined) return left

@@ -3,13 +3,13 @@ import { useEffect, useMemo, useRef, useState } from "react"
 import { delay } from "../core/delay.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { expandPrefixedName, prefixedName } from "../core/iriNames.ts"
-import { RDFS_LABEL } from "../ontology/annotationMap.ts"
+import { rdfsLabel } from "../ontology/annotationMap.ts"
 import { flattenSearchGroups, searchWhenReady } from "../ontology/ontologySearch.ts"
 import { Button } from "../ui/Button.tsx"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
 import { Field } from "../ui/Field.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { Select } from "../ui/Select.tsx"
 import { Tabs } from "../ui/Tabs.tsx"
@@ -79,7 +79,7 @@ function OpenDialog({
   ...propertySource
 }: Omit<AnnotationEditorDialogProps, "isOpen">) {
   const [tab, setTab] = useState<(typeof tabs)[number]["id"]>(initialIsText ? "literal" : "iri")
-  const [property, setProperty] = useState(initialProperty || RDFS_LABEL)
+  const [property, setProperty] = useState(initialProperty || rdfsLabel)
   const [value, setValue] = useState(initialValue)
   const [language, setLanguage] = useState(initialLang)
   const [chosenDatatype, setDatatype] = useState(initialDatatype)
@@ -102,7 +102,7 @@ function OpenDialog({
   }
 
   return (
-    <ModalFrame
+    <DialogFrame
       lateAnswer={lateAnswer}
       title={editMode ? "Edit Annotation" : "Create Annotation"}
       icon={<EntityTypeIcon type="annotationProperty" size="md" />}
@@ -227,7 +227,7 @@ function OpenDialog({
         </div>
       </div>
       {question}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 
@@ -284,7 +284,7 @@ function EntityChoice({
 }
 
 const noEntities: readonly NamedEntity[] = []
-const TYPING_PAUSE = 200
+const typingPause = 200
 
 /** What the server finds, whether it was loaded or not. */
 function useFoundEntities(projectId: string | null | undefined, query: string): readonly NamedEntity[] {
@@ -294,7 +294,7 @@ function useFoundEntities(projectId: string | null | undefined, query: string): 
     const controller = new AbortController()
     const { signal } = controller
     const find = async () => {
-      await delay(TYPING_PAUSE, signal)
+      await delay(typingPause, signal)
       if (signal.aborted) return
       const { userId } = resolveUserIdentity()
       const options = {

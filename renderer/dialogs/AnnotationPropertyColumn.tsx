@@ -23,8 +23,8 @@ interface AnnotationPropertyColumnProps extends AnnotationPropertySource {
   readonly onChosen: () => void
 }
 
-const DEFAULT_NAMESPACE = "http://example.org/annotations#"
-const SPIN_DURATION = 600
+const defaultNamespace = "http://example.org/annotations#"
+const spinDuration = 600
 
 /** Chooses the property of an annotation, or creates it. */
 export function AnnotationPropertyColumn(props: AnnotationPropertyColumnProps) {
@@ -40,7 +40,7 @@ export function AnnotationPropertyColumn(props: AnnotationPropertyColumnProps) {
   const refresh = () => {
     void onRefreshProperties?.()
     setRefreshing(true)
-    setTimeout(() => setRefreshing(false), SPIN_DURATION)
+    setTimeout(() => setRefreshing(false), spinDuration)
   }
 
   return (
@@ -72,7 +72,7 @@ export function AnnotationPropertyColumn(props: AnnotationPropertyColumnProps) {
       </div>
       {isCreating && onCreateProperty && (
         <NewAnnotationPropertyForm
-          namespace={props.ontologyNamespace || DEFAULT_NAMESPACE}
+          namespace={props.ontologyNamespace || defaultNamespace}
           availableProperties={availableProperties}
           onCreate={async (iri, label) => {
             await onCreateProperty(iri, label)

@@ -1,8 +1,8 @@
 import { useState } from "react"
 import { Button } from "../ui/Button.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
 import { IriInput } from "../ui/IriInput.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { useSubmission } from "./useSubmission.ts"
 
 interface ChangeIriDialogProps {
@@ -31,7 +31,7 @@ function OpenDialog({ onClose, currentIri, entityLabel, onSave }: Omit<ChangeIri
   }
 
   return (
-    <ModalFrame
+    <DialogFrame
       lateAnswer={lateAnswer}
       title={entityLabel ? `Change IRI: ${entityLabel}` : "Change IRI"}
       onClose={onClose}
@@ -62,6 +62,6 @@ function OpenDialog({ onClose, currentIri, entityLabel, onSave }: Omit<ChangeIri
           />
         )}
       </Field>
-    </ModalFrame>
+    </DialogFrame>
   )
 }

@@ -5,9 +5,9 @@ import { entityKindLooks } from "../ontology/entityKinds.ts"
 import { missingIri, type NewAnnotations, validateNewEntityName } from "../ontology/newEntityName.ts"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { EntityTypeIcon, entityTypeLooks } from "../ui/EntityTypeIcon.tsx"
 import { Field } from "../ui/Field.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { CreateButton } from "./CreateButton.tsx"
@@ -76,7 +76,7 @@ function OpenDialog({
   const asked = [...(isIriTyped ? (["label"] as const) : []), ...askedAnnotations]
 
   return (
-    <ModalFrame
+    <DialogFrame
       lateAnswer={lateAnswer}
       title={texts.title}
       width="small"
@@ -136,6 +136,6 @@ function OpenDialog({
       {failure && <Notice tone="error">{failure}</Notice>}
       <p className="text-sm text-faint">{texts.tip}</p>
       {texts.footnote}
-    </ModalFrame>
+    </DialogFrame>
   )
 }

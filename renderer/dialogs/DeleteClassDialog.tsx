@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react"
 import { Button } from "../ui/Button.tsx"
 import { CheckBox } from "../ui/CheckBox.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { useSubmission } from "./useSubmission.ts"
 
@@ -55,7 +55,7 @@ function OpenDeleteClassDialog({
   const known = typeof descendants === "object" && !descendants.truncated ? descendants.iris : null
   const isChoice = descendants === "checking" ? hasSubclasses : known?.length !== 0
   return (
-    <ModalFrame
+    <DialogFrame
       title={`Delete ${label}`}
       role="alertdialog"
       lateAnswer={lateAnswer}
@@ -96,7 +96,7 @@ function OpenDeleteClassDialog({
         </div>
       )}
       {failure && <Notice tone="error">{failure}</Notice>}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

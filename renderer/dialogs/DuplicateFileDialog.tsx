@@ -1,6 +1,6 @@
 import { Button } from "../ui/Button.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 
 interface DuplicateFileDialogProps {
@@ -22,7 +22,7 @@ interface DuplicateFileDialogProps {
 export function DuplicateFileDialog(props: DuplicateFileDialogProps) {
   if (!props.isOpen) return null
   return (
-    <ModalFrame
+    <DialogFrame
       title="Duplicate File"
       hasCross={false}
       onClose={props.onCancel}
@@ -55,6 +55,6 @@ export function DuplicateFileDialog(props: DuplicateFileDialogProps) {
           />
         )}
       </Field>
-    </ModalFrame>
+    </DialogFrame>
   )
 }

@@ -6,8 +6,8 @@ import {
 import { buildEntityIri } from "../ontology/newEntityName.ts"
 import { Button } from "../ui/Button.tsx"
 import { CheckBox } from "../ui/CheckBox.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 
 interface EntityCreationPreferencesDialogProps {
@@ -51,7 +51,7 @@ export function EntityCreationPreferencesDialog(props: EntityCreationPreferences
     />
   )
   return (
-    <ModalFrame
+    <DialogFrame
       title="Entity Creation Preferences"
       icon={<Settings2 size={16} className="mt-0.5" />}
       onClose={onClose}
@@ -104,7 +104,7 @@ export function EntityCreationPreferencesDialog(props: EntityCreationPreferences
         <legend className="pb-1.5 font-semibold">Entity Behavior</legend>
         {behaviour.map(([name, label]) => toggle(name, label))}
       </fieldset>
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

@@ -10,7 +10,7 @@ import {
 } from "../ontology/ontologySearch.ts"
 import { CheckBox } from "../ui/CheckBox.tsx"
 import { classNames } from "../ui/classNames.ts"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { SearchHitList, searchTypeGroupLabels } from "./SearchHitList.tsx"
@@ -96,7 +96,7 @@ export function EntitySearchDialog(props: EntitySearchDialogProps) {
   }, [])
 
   return (
-    <ModalFrame
+    <DialogFrame
       title="Search ontology"
       width="large"
       flush
@@ -191,7 +191,7 @@ export function EntitySearchDialog(props: EntitySearchDialogProps) {
           status={<StatusLine search={search} query={settings.query.trim()} hasHits={hits.length > 0} />}
         />
       </div>
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

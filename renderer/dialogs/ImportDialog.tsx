@@ -2,9 +2,9 @@ import { FileUp } from "lucide-react"
 import { useRef, useState } from "react"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
 import { IriInput } from "../ui/IriInput.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { useFileDrop } from "../ui/useFileDrop.ts"
 import { useSubmission } from "./useSubmission.ts"
@@ -42,7 +42,7 @@ export function ImportDialog({ editedIri, onClose, onSave }: ImportDialogProps) 
     await onSave(reference)
   }
   return (
-    <ModalFrame
+    <DialogFrame
       lateAnswer={lateAnswer}
       title={isEdit ? "Edit Ontology Import" : "Import Ontology"}
       closesOnBackdrop={false}
@@ -104,7 +104,7 @@ export function ImportDialog({ editedIri, onClose, onSave }: ImportDialogProps) 
           ))}
         </div>
       </fieldset>
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

@@ -2,9 +2,9 @@ import { Globe } from "lucide-react"
 import { useState } from "react"
 import { defaultBaseIri } from "../ontology/newEntityName.ts"
 import { Button } from "../ui/Button.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
 import { IriInput } from "../ui/IriInput.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { useSubmission } from "./useSubmission.ts"
 
@@ -32,7 +32,7 @@ function OpenDialog({
   const { isRunning, failure, submit, lateAnswer } = useSubmission(onClose)
   const canSave = ontologyIri.trim() !== ""
   return (
-    <ModalFrame
+    <DialogFrame
       lateAnswer={lateAnswer}
       title="Edit Ontology IRIs"
       icon={<Globe size={16} className="mt-0.5 text-accent" />}
@@ -72,6 +72,6 @@ function OpenDialog({
         )}
       </Field>
       {failure && <Notice tone="error">{failure}</Notice>}
-    </ModalFrame>
+    </DialogFrame>
   )
 }

@@ -8,9 +8,9 @@ import { storeFile } from "../files/storeFile.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { EmptyState } from "../ui/EmptyState.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { SearchInput } from "../ui/SearchInput.tsx"
 import { NewFilePrompt } from "./NewFilePrompt.tsx"
 
@@ -93,7 +93,7 @@ export function OpenFileDialog(props: OpenFileDialogProps) {
   }
 
   return (
-    <ModalFrame
+    <DialogFrame
       title={parentProjectId ? `Project Files (${files.length})` : "Open File"}
       hasCross={false}
       flush
@@ -157,7 +157,7 @@ export function OpenFileDialog(props: OpenFileDialogProps) {
           })
         }}
       />
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

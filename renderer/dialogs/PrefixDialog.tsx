@@ -1,9 +1,9 @@
 import { useState } from "react"
 import type { PrefixMapping } from "../../protocol/routes/header.ts"
 import { Button } from "../ui/Button.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
 import { IriInput } from "../ui/IriInput.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { useSubmission } from "./useSubmission.ts"
@@ -26,7 +26,7 @@ export function PrefixDialog({ edited, onClose, onSave }: PrefixDialogProps) {
     await onSave(prefix, namespace)
   }
   return (
-    <ModalFrame
+    <DialogFrame
       lateAnswer={lateAnswer}
       title={edited ? "Edit Prefix" : "Add Prefix"}
       closesOnBackdrop={false}
@@ -74,6 +74,6 @@ export function PrefixDialog({ edited, onClose, onSave }: PrefixDialogProps) {
           {failure}
         </Notice>
       )}
-    </ModalFrame>
+    </DialogFrame>
   )
 }

@@ -6,8 +6,8 @@ import { importStageText, isImportCompletedEvent, isImportRunningEvent } from ".
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { EmptyState } from "../ui/EmptyState.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { ProgressBar } from "../ui/ProgressBar.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 
@@ -33,7 +33,7 @@ export function ProjectLibraryDialog(props: ProjectLibraryDialogProps) {
   const { projects, importStatus = {}, onSelectProject, onClose } = props
   const isRunning = projects.some(({ id }) => importStatus[id] && isImportRunningEvent(importStatus[id]))
   return (
-    <ModalFrame
+    <DialogFrame
       title="Project Library"
       subtitle={
         isRunning
@@ -62,7 +62,7 @@ export function ProjectLibraryDialog(props: ProjectLibraryDialogProps) {
           ))}
         </ul>
       )}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react"
 import { Button } from "../ui/Button.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { selectFileStem } from "../ui/selectFileStem.ts"
 import { TextInput } from "../ui/TextInput.tsx"
 
@@ -76,7 +76,7 @@ function OpenPrompt({
   }
 
   return (
-    <ModalFrame
+    <DialogFrame
       title={title}
       width="small"
       hasCross={false}
@@ -105,6 +105,6 @@ function OpenPrompt({
           />
         )}
       </Field>
-    </ModalFrame>
+    </DialogFrame>
   )
 }

@@ -1,8 +1,8 @@
 import { Brain } from "lucide-react"
 import { reasonerChoices } from "../editing/reasoning/reasoners.ts"
 import { CheckBox } from "../ui/CheckBox.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Select } from "../ui/Select.tsx"
 
 interface ReasonerSettingsDialogProps {
@@ -26,7 +26,7 @@ export function ReasonerSettingsDialog({
 }: ReasonerSettingsDialogProps) {
   if (!isOpen) return null
   return (
-    <ModalFrame
+    <DialogFrame
       title="Reasoner settings"
       icon={<Brain size={17} className="text-accent" />}
       width="small"
@@ -50,6 +50,6 @@ export function ReasonerSettingsDialog({
       <p className="pb-2 text-sm text-faint">
         Keep the reasoner in sync with edits, or run manually when needed.
       </p>
-    </ModalFrame>
+    </DialogFrame>
   )
 }

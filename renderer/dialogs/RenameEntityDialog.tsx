@@ -3,8 +3,8 @@ import { isValidLocalName, splitIri } from "../ontology/newEntityName.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { EntityExists } from "./IriPreview.tsx"
@@ -50,7 +50,7 @@ function OpenDialog({
   const canSave = label.trim() !== "" && isValid && isChanged && !isTaken
 
   return (
-    <ModalFrame
+    <DialogFrame
       lateAnswer={lateAnswer}
       title={
         <span className="flex items-center gap-2">
@@ -115,6 +115,6 @@ function OpenDialog({
           {failure}
         </Notice>
       )}
-    </ModalFrame>
+    </DialogFrame>
   )
 }

@@ -204,12 +204,12 @@ function SearchMatchCell({ matches: [first, ...others] }: { readonly matches: re
 }
 
 /** How much of a long text is left in front of its first match, so that the match can be seen. */
-const LETTERS_BEFORE = 8
+const lettersBefore = 8
 
 function HighlightedMatch({ value, ranges }: Pick<SearchMatch, "value" | "ranges">) {
   const [first, ...others] = splitByMatchRanges(value, ranges)
-  const isCut = first && !first.isHit && others.length > 0 && first.text.length > LETTERS_BEFORE
-  const start = isCut ? { ...first, text: `…${first.text.slice(-LETTERS_BEFORE)}` } : first
+  const isCut = first && !first.isHit && others.length > 0 && first.text.length > lettersBefore
+  const start = isCut ? { ...first, text: `…${first.text.slice(-lettersBefore)}` } : first
   return (
     <span className="min-w-0 flex-1 truncate" title={value}>
       {[...(start ? [start] : []), ...others].map(({ text, isHit }, index) =>

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react"
 import { Button } from "../ui/Button.tsx"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { useSubmission } from "./useSubmission.ts"
 
@@ -39,7 +39,7 @@ function OpenDialog({
 }: Omit<SimpleConfirmDialogProps, "isOpen">) {
   const { isRunning, failure, lateAnswer, submit } = useSubmission(onClose)
   return (
-    <ModalFrame
+    <DialogFrame
       title={title}
       role="alertdialog"
       lateAnswer={lateAnswer}
@@ -69,6 +69,6 @@ function OpenDialog({
     >
       <p className="wrap-break-word whitespace-pre-line text-muted">{message}</p>
       {failure && <Notice tone="error">{failure}</Notice>}
-    </ModalFrame>
+    </DialogFrame>
   )
 }

@@ -5,7 +5,7 @@ import { colorComponents, type ThemeColors, toHex } from "../core/themeColors.ts
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
-import { ModalFrame } from "../ui/ModalFrame.tsx"
+import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { Tabs } from "../ui/Tabs.tsx"
 import { SimpleConfirmDialog } from "./SimpleConfirmDialog.tsx"
@@ -47,7 +47,7 @@ function OpenDialog({ onClose }: { readonly onClose: () => void }) {
   const [tab, setTab] = useState<"mode" | "colors">("mode")
   const { actualMode } = useTheme()
   return (
-    <ModalFrame
+    <DialogFrame
       title="Theme Settings"
       subtitle="Customize your workspace appearance"
       onClose={onClose}
@@ -65,7 +65,7 @@ function OpenDialog({ onClose }: { readonly onClose: () => void }) {
       <div role="tabpanel" className="flex h-96 flex-col gap-3 overflow-y-auto px-4 py-3">
         {tab === "mode" ? <ModeTab /> : <ColorsTab onClose={onClose} />}
       </div>
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { noteSaving } from "../editing/typedAhead.ts"
-import type { LateAnswer } from "../ui/ModalFrame.tsx"
+import type { LateAnswer } from "../ui/DialogFrame.tsx"
 
 interface Submission {
   readonly isRunning: boolean

@@ -24,9 +24,9 @@ let rest: ReturnType<typeof setTimeout> | undefined
 let failedAt = Number.NEGATIVE_INFINITY
 
 /** After so long nobody types on without having seen why a dialog has not closed. */
-const TYPING_PAUSE = 500
+const typingPause = 500
 /** So long it takes to see it. */
-const REACTION_TIME = 1000
+const reactionTime = 1000
 
 function isDialogSaving(): boolean {
   return savings.size > 0
@@ -63,7 +63,7 @@ export function noteSaving(result: Promise<unknown>): void {
 
 /** Keeps a command for later while a dialog saves; otherwise it is the caller's to run. */
 export function typeAhead(command: KeyboardEvent): boolean {
-  const hasJustFailed = isDialogOpen() && performance.now() - failedAt < REACTION_TIME
+  const hasJustFailed = isDialogOpen() && performance.now() - failedAt < reactionTime
   if (!isDialogSaving() && !isTypingAhead() && !hasJustFailed) return false
   command.preventDefault()
   if (command.repeat) return true
@@ -113,7 +113,7 @@ function awaitRest(): void {
   clearTimeout(rest)
   rest = setTimeout(() => {
     if (!isDialogSaving() && isTypingAhead()) focusDialog()
-  }, TYPING_PAUSE)
+  }, typingPause)
 }
 
 function focusDialog(): void {

@@ -2,7 +2,7 @@ import { Plus, X } from "lucide-react"
 import { useEffect, useRef, useState } from "react"
 import type { AxiomAnnotation, AxiomPlace } from "../../protocol/routes/entities.ts"
 import { notificationService } from "../core/notificationService.ts"
-import { RDFS_COMMENT } from "../ontology/annotationMap.ts"
+import { rdfsComment } from "../ontology/annotationMap.ts"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { IconButton } from "../ui/IconButton.tsx"
@@ -25,7 +25,7 @@ interface AxiomAnnotationPanelProps extends AxiomPlace {
 
 const rdfs = "http://www.w3.org/2000/01/rdf-schema#"
 const choices = [
-  ["rdfs:comment", RDFS_COMMENT],
+  ["rdfs:comment", rdfsComment],
   ["rdfs:label", `${rdfs}label`],
   ["rdfs:seeAlso", `${rdfs}seeAlso`],
   ["rdfs:isDefinedBy", `${rdfs}isDefinedBy`],
@@ -151,7 +151,7 @@ function AnnotationForm({
   readonly onSave: (property: string, value: string) => Promise<void>
   readonly onCancel: () => void
 }) {
-  const [property, setProperty] = useState(RDFS_COMMENT)
+  const [property, setProperty] = useState(rdfsComment)
   const [value, setValue] = useState("")
   const [isSaving, setSaving] = useState(false)
   const save = async () => {

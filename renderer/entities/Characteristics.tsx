@@ -1,6 +1,6 @@
 import { useState } from "react"
 import { mutationService } from "../editing/mutationService.ts"
-import { characteristicIri, PROPERTY_CHARACTERISTICS } from "../ontology/propertyItem.ts"
+import { characteristicIri, propertyCharacteristics } from "../ontology/propertyItem.ts"
 import { CheckBox } from "../ui/CheckBox.tsx"
 import type { DescriptionProps } from "./EntityEditor.tsx"
 
@@ -37,16 +37,16 @@ export function Characteristics({
     <fieldset className="mt-2">
       <legend className="flex h-6 items-center pl-4 text-sm font-semibold text-muted">Characteristics</legend>
       <div className="flex flex-wrap gap-x-5 gap-y-1 py-0.5 pr-3 pl-4">
-        {PROPERTY_CHARACTERISTICS.filter(
-          ({ forDataProperties }) => forDataProperties || kind === "ObjectProperties",
-        ).map(({ key, label }) => (
-          <CheckBox
-            key={key}
-            label={label}
-            checked={clicks.get(key)?.isOn ?? entity.characteristics?.includes(key) ?? false}
-            onChange={({ target }) => toggleCharacteristic(key, label, target.checked)}
-          />
-        ))}
+        {propertyCharacteristics
+          .filter(({ forDataProperties }) => forDataProperties || kind === "ObjectProperties")
+          .map(({ key, label }) => (
+            <CheckBox
+              key={key}
+              label={label}
+              checked={clicks.get(key)?.isOn ?? entity.characteristics?.includes(key) ?? false}
+              onChange={({ target }) => toggleCharacteristic(key, label, target.checked)}
+            />
+          ))}
       </div>
     </fieldset>
   )

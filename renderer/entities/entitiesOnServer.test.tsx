@@ -5,7 +5,7 @@ import { undoRunController } from "../editing/undo/UndoRunController.ts"
 import { ScreenDialogs } from "../editor/dialogs/ScreenDialogs.tsx"
 import { createProject, showScreen, startOwnServer, storeFile } from "../editor/model/screenOnServer.ts"
 import { entitiesOf } from "../editor/model/trees/heldEntities.ts"
-import { RDFS_LABEL } from "../ontology/annotationMap.ts"
+import { rdfsLabel } from "../ontology/annotationMap.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { drawEntityPane } from "./testClassEditor.tsx"
 
@@ -77,7 +77,7 @@ test("a French label does not rename an individual", async () => {
   const { store, select } = await openPeople()
   await select("Individuals", "ann")
   store.getState().openAddAnnotationDialog()
-  await act(() => store.getState().addAnnotationFromDialog(RDFS_LABEL, "Anne", "xsd:string", "fr"))
+  await act(() => store.getState().addAnnotationFromDialog(rdfsLabel, "Anne", "xsd:string", "fr"))
   await screen.findByText("Anne")
   screen.getByRole("heading", { name: "Ann" })
   expect(store.getState().individuals.map(({ label }) => label)).toEqual(["Ann"])

@@ -28,8 +28,8 @@ interface Poll {
 }
 
 /** In milliseconds. Small files are done at once, so the first questions come sooner. */
-const FIRST_PAUSE = 400
-const LONGEST_PAUSE = 3000
+const firstPause = 400
+const longestPause = 3000
 
 interface FileImports extends StoreApi<FileImportsState> {
   /** Imports a file; with `skipPost` it only follows an import that runs already. */
@@ -104,7 +104,7 @@ export function createFileImports(projectId: string, workspaceId: string | undef
     if (poll.isOver) return
     poll.timer = setTimeout(() => {
       void pollImportStatus(fileId, poll)
-      pollAfter(Math.min(LONGEST_PAUSE, pause * 2), fileId, poll)
+      pollAfter(Math.min(longestPause, pause * 2), fileId, poll)
     }, pause)
   }
 
@@ -130,7 +130,7 @@ export function createFileImports(projectId: string, workspaceId: string | undef
       }
     }
     await pollImportStatus(id, poll)
-    pollAfter(FIRST_PAUSE, id, poll)
+    pollAfter(firstPause, id, poll)
   }
 
   return {

@@ -54,7 +54,7 @@ test.each([
   [500, "Usually 1–3 minutes"],
 ])("%d MiB: %s", (size, text) => expect(estimateImportTime(size * 1024 * 1024)).toBe(text))
 
-const STATUS = "GET /api/ontology/status/p--f"
+const status = "GET /api/ontology/status/p--f"
 const file = { id: "f", name: "f.owl", size: 1, uploadedAt: "", uploadedBy: "" }
 
 beforeEach(() => {
@@ -80,7 +80,7 @@ function heldAnswers() {
 
 test("an answer that was overtaken changes nothing, also after the import is complete", async () => {
   const answers = heldAnswers()
-  testServer({ "POST /api/ontology/upload-by-file-ref/p--f": {}, [STATUS]: answers.ask })
+  testServer({ "POST /api/ontology/upload-by-file-ref/p--f": {}, [status]: answers.ask })
   const imports = createFileImports("p", undefined)
   const shown = () => imports.getState().imports.get("f")
   void imports.startFileImport(file)
@@ -98,19 +98,19 @@ test("an answer that was overtaken changes nothing, also after the import is com
 
 test("leaving the page during the first question leaves no polling behind", async () => {
   const answers = heldAnswers()
-  const server = testServer({ [STATUS]: answers.ask })
+  const server = testServer({ [status]: answers.ask })
   const imports = createFileImports("p", undefined)
   void imports.startFileImport(file, true)
   await vi.advanceTimersByTimeAsync(0)
   imports.stop()
   await answers.give(0, { status: "PROCESSING" })
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(server.requests.filter(request => request === STATUS)).toHaveLength(1)
+  expect(server.requests.filter(request => request === status)).toHaveLength(1)
 })
 
 test("a missing record ends the import as failed; other failures are asked again", async () => {
   const server = testServer({
-    [STATUS]: () => {
+    [status]: () => {
       throw new ApiError("busy", 503)
     },
   })
@@ -118,7 +118,7 @@ test("a missing record ends the import as failed; other failures are asked again
   await imports.startFileImport(file, true)
   expect(imports.getState().imports.get("f")?.status).toBe("IMPORTING")
   server.answer({
-    [STATUS]: () => {
+    [status]: () => {
       throw new ApiError("gone", 404)
     },
   })
@@ -132,7 +132,7 @@ test("a missing record ends the import as failed; other failures are asked again
 test("a new visit follows the imports that still run, and knows the failed ones", async () => {
   const server = testServer({
     "GET /api/import-queue/stats": { activeImports: 1, queuedImports: 0, activeProjectIds: ["p--f", "q--g"] },
-    [STATUS]: { status: "PROCESSING", progress: 5 },
+    [status]: { status: "PROCESSING", progress: 5 },
   })
   const imports = createFileImports("p", undefined)
   const broken = { ...file, id: "broken", importFailure: "Expected a name" }
@@ -147,7 +147,7 @@ test("a new visit follows the imports that still run, and knows the failed ones"
 })
 
 test("live queue news only touch the importing files of the project", async () => {
-  testServer({ [STATUS]: { status: "PROCESSING" } })
+  testServer({ [status]: { status: "PROCESSING" } })
   const imports = createFileImports("p", undefined)
   const unsubscribe = onPageEvent("queueStatusUpdate", imports.takeQueueStatus)
   await imports.startFileImport(file, true)

@@ -105,11 +105,11 @@ function describeWait(position: number, queue: Partial<QueueInfo> | undefined): 
     .join(" · ")
 }
 
-const MEBIBYTE = 1024 * 1024
+const mebibyte = 1024 * 1024
 
 /** The server reads 50 MiB a second on a quick machine; this leaves room for slow ones. */
 export function estimateImportTime(bytes: number): string {
-  const size = bytes / MEBIBYTE
+  const size = bytes / mebibyte
   if (size < 100) return "Usually a few seconds"
   return size < 500 ? "Usually under 1 minute" : "Usually 1–3 minutes"
 }

@@ -1,30 +1,30 @@
 import {
   isOntologyFilePath,
-  LARGEST_FILE,
-  LARGEST_JSON,
   largeJsonText,
+  largestFile,
+  largestJson,
   listExtensions,
-  UPLOAD_EXTENSIONS,
+  uploadExtensions,
 } from "../../protocol/ontologyFiles.ts"
 import { apiErrorText, serverReason } from "../core/apiErrorText.ts"
 import { readField } from "../core/readField.ts"
 import { findStoredFile } from "./projectFiles.ts"
 
-const MEBIBYTE = 1024 * 1024
+const mebibyte = 1024 * 1024
 
 /** From this size on the page says that it takes a while. */
-export const LARGE_FILE = 10 * MEBIBYTE
+export const largeFile = 10 * mebibyte
 /** From this size on the page says how long. */
-export const SLOW_FILE = 50 * MEBIBYTE
+export const slowFile = 50 * mebibyte
 
 /** Why a file cannot be added, as far as it shows without asking the server. */
 export function refuseFile({ name, size }: Pick<File, "name" | "size">): string | undefined {
-  if (size > LARGEST_FILE) {
-    return `File too large. Maximum size is 1GB. Your file is ${(size / MEBIBYTE).toFixed(1)}MB`
+  if (size > largestFile) {
+    return `File too large. Maximum size is 1GB. Your file is ${(size / mebibyte).toFixed(1)}MB`
   }
-  if (size > LARGEST_JSON && /\.jsonld$/i.test(name)) return largeJsonText
+  if (size > largestJson && /\.jsonld$/i.test(name)) return largeJsonText
   if (!isOntologyFilePath(name) && !/\.zip$/i.test(name)) {
-    return `Invalid file type. Only ${listExtensions(UPLOAD_EXTENSIONS)} files are allowed`
+    return `Invalid file type. Only ${listExtensions(uploadExtensions)} files are allowed`
   }
 }
 

@@ -77,19 +77,19 @@ export function copyFileName(fileName: string, copy = 1): string {
   return `${fileName.slice(0, fileName.length - extension.length)}-copy-${copy}${extension}`
 }
 
-const KIBIBYTE = 1024
-const MEBIBYTE = KIBIBYTE * KIBIBYTE
+const kibibyte = 1024
+const mebibyte = kibibyte * kibibyte
 
 export function formatFileSize(bytes: number): string {
-  if (bytes < KIBIBYTE) return `${bytes} B`
-  if (bytes < MEBIBYTE) return `${(bytes / KIBIBYTE).toFixed(1)} KB`
-  return `${(bytes / MEBIBYTE).toFixed(1)} MB`
+  if (bytes < kibibyte) return `${bytes} B`
+  if (bytes < mebibyte) return `${(bytes / kibibyte).toFixed(1)} KB`
+  return `${(bytes / mebibyte).toFixed(1)} MB`
 }
 
-const DAY = 86_400_000
+const day = 86_400_000
 
 export function formatFileDate(time: string, now = Date.now()): string {
-  const days = Math.floor((now - Date.parse(time)) / DAY)
+  const days = Math.floor((now - Date.parse(time)) / day)
   if (days <= 0) return "Today"
   if (days === 1) return "Yesterday"
   return days < 7 ? `${days} days ago` : localDate(time)

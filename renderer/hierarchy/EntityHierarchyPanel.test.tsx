@@ -7,7 +7,7 @@ import { createCollaboration } from "../collaboration/createCollaboration.ts"
 import { AuthContext } from "../core/AuthContext.tsx"
 import { notificationService } from "../core/notificationService.ts"
 import { createSession } from "../core/session.ts"
-import { type HierarchyNode, LOAD_MORE_ID } from "../ontology/HierarchyNode.ts"
+import { type HierarchyNode, loadMoreId } from "../ontology/HierarchyNode.ts"
 import { EntityHierarchyPanel } from "./EntityHierarchyPanel.tsx"
 import type { EntityHierarchyPanelProps } from "./hierarchyPanelProps.ts"
 
@@ -165,7 +165,7 @@ test.each([
   [12_000, "Load 11,999 more classes"],
   [0, "Load more classes"],
 ])("of %i classes one is loaded", async (topLevelTotal, text) => {
-  const more = { id: LOAD_MORE_ID, label: "" }
+  const more = { id: loadMoreId, label: "" }
   const { onLoadMoreTopLevel } = drawPanel({ filteredData: [node("Thing", pie, more)], topLevelTotal })
   await userEvent.click(screen.getByRole("button", { name: text }))
   expect(onLoadMoreTopLevel).toHaveBeenCalledOnce()

@@ -6,13 +6,13 @@ import { localStore } from "../core/browserStorage.ts"
 import { shortenIri } from "../core/iriNames.ts"
 import { hasOntologyFocus, isDialogOpen } from "../editing/textFields.ts"
 import { typeAhead } from "../editing/typedAhead.ts"
-import { OWL_THING } from "../ontology/classItem.ts"
+import { owlThing } from "../ontology/classItem.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
 import {
   type HierarchyNode,
   type HierarchyRowModel,
   indexOfNode,
-  LOAD_MORE_ID,
+  loadMoreId,
 } from "../ontology/HierarchyNode.ts"
 import { commandOfKey, isPressed } from "../ui/command.ts"
 import { Splitter } from "../ui/Splitter.tsx"
@@ -36,7 +36,7 @@ import { LoadMoreRow } from "./LoadMoreRow.tsx"
 import { useHierarchyRows } from "./useHierarchyRows.ts"
 import { useRowActions } from "./useRowActions.ts"
 
-const WIDTH_KEY = "kelvarin_tree_width"
+const widthKey = "kelvarin_tree_width"
 const noIds: readonly string[] = []
 const noLoading: ReadonlySet<string> = new Set()
 const noPrefixes: readonly PrefixMapping[] = []
@@ -63,7 +63,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
   const look = entityKindLooks[kind]
   const isInferredView = viewMode === "inferred"
 
-  const [width, setWidth] = useState(() => Number(localStore.get(WIDTH_KEY)) || 320)
+  const [width, setWidth] = useState(() => Number(localStore.get(widthKey)) || 320)
   const { select, check, actions, chosenKey, dragged, menu, closeMenu, rename, presence } =
     useRowActions(props)
 
@@ -147,7 +147,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
 
   const renderRow = (row: HierarchyRowModel) => {
     const { node } = row
-    if (node.id === LOAD_MORE_ID) {
+    if (node.id === loadMoreId) {
       return <LoadMoreRow {...props} level={row.level} tree={filteredData} />
     }
     const { text, tooltip } = shownRows.labelOf(node)
@@ -280,7 +280,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
           max={720}
           onResize={width => {
             setWidth(width)
-            localStore.set(WIDTH_KEY, String(width))
+            localStore.set(widthKey, String(width))
           }}
           className="hidden md:block"
         />
@@ -299,7 +299,7 @@ function takesLetters(target: EventTarget | null): boolean {
 }
 
 function isThingAlone(rows: readonly HierarchyRowModel[]): boolean {
-  return rows.length === 1 && rows[0]?.node.id === OWL_THING && !rows[0].node.hasChildren
+  return rows.length === 1 && rows[0]?.node.id === owlThing && !rows[0].node.hasChildren
 }
 
 function isIn(searched: string, text: string): boolean {

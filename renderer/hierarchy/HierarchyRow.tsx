@@ -125,7 +125,7 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
         actions.drop(node)
       }}
       onDragEnd={actions.endDrag}
-      style={{ paddingLeft: indentOf(level), backgroundSize: Math.min(level, WIDE_STEPS) * 16 }}
+      style={{ paddingLeft: indentOf(level), backgroundSize: Math.min(level, wideSteps) * 16 }}
       className={classNames(
         "tree-guides flex h-6 items-center gap-1 pr-2 whitespace-nowrap select-none outline-none",
         isSelected
@@ -213,10 +213,10 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
 const drawn = "after:content-[attr(data-drawn)]"
 
 /** Deep down the steps are small, so that names stay readable. */
-const WIDE_STEPS = 6
+const wideSteps = 6
 
 function indentOf(level: number): number {
-  return Math.min(level, WIDE_STEPS) * 16 + Math.max(0, level - WIDE_STEPS) * 4 + 4
+  return Math.min(level, wideSteps) * 16 + Math.max(0, level - wideSteps) * 4 + 4
 }
 
 export function rowId(row: HierarchyRowModel): string {

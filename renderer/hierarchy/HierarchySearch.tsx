@@ -16,7 +16,7 @@ interface HierarchySearchProps {
 }
 
 /** Leaves the server and the tree time to show the hits within 300 ms of the last key. */
-const TYPING_PAUSE_MS = 120
+const typingPauseMs = 120
 
 /** The search box: the text changes at once, the tree follows when the typing rests. */
 export function HierarchySearch(props: HierarchySearchProps) {
@@ -29,7 +29,7 @@ export function HierarchySearch(props: HierarchySearchProps) {
   }, [searchQuery])
   useEffect(() => () => clearTimeout(timer.current), [])
 
-  const change = (next: string, delay = TYPING_PAUSE_MS) => {
+  const change = (next: string, delay = typingPauseMs) => {
     props.onLeave(null)
     setText(next)
     clearTimeout(timer.current)

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef } from "react"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
-import { type HierarchyRowModel, indexOfNode, LOAD_MORE_ID } from "../ontology/HierarchyNode.ts"
+import { type HierarchyRowModel, indexOfNode, loadMoreId } from "../ontology/HierarchyNode.ts"
 import { classNames } from "../ui/classNames.ts"
 import { keepFocusOnList, VirtualList, type VirtualListHandle } from "../ui/VirtualList.tsx"
 import { rowId } from "./HierarchyRow.tsx"
@@ -30,8 +30,8 @@ interface HierarchyTreeProps {
   readonly renderRow: (row: HierarchyRowModel) => ReactNode
 }
 
-const ROW_HEIGHT = 24
-const PLAIN_ROWS = 200
+const rowHeight = 24
+const plainRows = 200
 
 /** The scrolling rows with their keyboard: arrows move and open, as in every file tree. */
 export function HierarchyTree(props: HierarchyTreeProps) {
@@ -42,7 +42,7 @@ export function HierarchyTree(props: HierarchyTreeProps) {
   const selectedRow = rows[selectedIndex]
 
   // The button for more classes can only be the last row. It is no class, but comes into sight with the last one.
-  const hasMore = rows.at(-1)?.node.id === LOAD_MORE_ID
+  const hasMore = rows.at(-1)?.node.id === loadMoreId
   const last = rows.length - (hasMore ? 2 : 1)
   const scrollTo = (index: number) => list.current?.scrollToIndex(index === last ? rows.length - 1 : index)
 
@@ -196,9 +196,9 @@ export function HierarchyTree(props: HierarchyTreeProps) {
       onSee={props.onSee}
       handle={list}
       items={rows}
-      rowHeight={ROW_HEIGHT}
+      rowHeight={rowHeight}
       overscan={12}
-      plainUpTo={PLAIN_ROWS}
+      plainUpTo={plainRows}
       itemKey={row => row.key}
       renderItem={renderRow}
       className={classNames(

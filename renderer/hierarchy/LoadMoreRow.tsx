@@ -1,4 +1,4 @@
-import { type HierarchyNode, LOAD_MORE_ID } from "../ontology/HierarchyNode.ts"
+import { type HierarchyNode, loadMoreId } from "../ontology/HierarchyNode.ts"
 import { Button } from "../ui/Button.tsx"
 
 /** Stands below the top-level classes that are loaded, when there are more. */
@@ -35,6 +35,6 @@ export function LoadMoreRow({
 }
 
 function countLoaded(data: readonly HierarchyNode[]): number {
-  const root = data.find(node => node.id !== LOAD_MORE_ID)
-  return root?.children?.filter(child => child.id !== LOAD_MORE_ID).length ?? 0
+  const root = data.find(node => node.id !== loadMoreId)
+  return root?.children?.filter(child => child.id !== loadMoreId).length ?? 0
 }

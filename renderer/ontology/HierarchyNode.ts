@@ -23,7 +23,7 @@ export function needsReading({ hasChildren, children, isStale }: HierarchyNode):
 }
 
 /** Stands below the loaded top-level classes while there are more. */
-export const LOAD_MORE_ID = "__load_more_top_level__"
+export const loadMoreId = "__load_more_top_level__"
 
 export interface HierarchyRowModel<Node extends HierarchyNode = HierarchyNode> {
   readonly node: Node
@@ -45,7 +45,7 @@ export function visibleRows<Node extends HierarchyNode>(
 ): readonly HierarchyRowModel<Node>[] {
   const rows: HierarchyRowModel<Node>[] = []
   const walk = (siblings: readonly Node[], level: number, parent: HierarchyRowModel<Node> | null) => {
-    const count = siblings.length - (siblings.at(-1)?.id === LOAD_MORE_ID ? 1 : 0)
+    const count = siblings.length - (siblings.at(-1)?.id === loadMoreId ? 1 : 0)
     for (const [index, node] of siblings.entries()) {
       const row = {
         node,
@@ -70,7 +70,7 @@ export function repeatedIds(rows: readonly HierarchyRowModel[]): ReadonlySet<str
   const seen = new Set<string>()
   const repeated = new Set<string>()
   for (const { node } of rows) {
-    if (node.id === LOAD_MORE_ID) continue
+    if (node.id === loadMoreId) continue
     if (seen.has(node.id)) repeated.add(node.id)
     seen.add(node.id)
   }

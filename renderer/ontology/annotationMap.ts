@@ -1,8 +1,8 @@
 /** An entity's annotations by the IRI of their property; a list when the property has several values. */
 export type AnnotationMap = Readonly<Record<string, string | readonly string[]>>
 
-export const RDFS_LABEL = "http://www.w3.org/2000/01/rdf-schema#label"
-export const RDFS_COMMENT = "http://www.w3.org/2000/01/rdf-schema#comment"
+export const rdfsLabel = "http://www.w3.org/2000/01/rdf-schema#label"
+export const rdfsComment = "http://www.w3.org/2000/01/rdf-schema#comment"
 
 export function annotationValues(
   annotations: AnnotationMap | undefined,

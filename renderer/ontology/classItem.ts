@@ -2,10 +2,10 @@ import type { ClassDetails as SentDetails, AxiomEntry as SentEntry } from "../..
 import { cardinalityWords, quantifierWords } from "../../protocol/expressionNames.ts"
 import type { InferredChild, InferredClassDetails } from "../../protocol/routes/reasoning.ts"
 import type { EntityRecord } from "./entityRecord.ts"
-import { TOP_DATA_PROPERTY } from "./propertyItem.ts"
+import { topDataProperty } from "./propertyItem.ts"
 
-export const OWL_THING = "http://www.w3.org/2002/07/owl#Thing"
-export const OWL_NOTHING = "http://www.w3.org/2002/07/owl#Nothing"
+export const owlThing = "http://www.w3.org/2002/07/owl#Thing"
+export const owlNothing = "http://www.w3.org/2002/07/owl#Nothing"
 
 /** A flag as the server may write it; read it with `isTrueFlag`. */
 export type Flag = boolean | "true" | "false"
@@ -105,7 +105,7 @@ export function isDataProperty(
   propertyIri: string,
   dataProperties: readonly { readonly id: string }[],
 ): boolean {
-  return propertyIri === TOP_DATA_PROPERTY || dataProperties.some(({ id }) => id === propertyIri)
+  return propertyIri === topDataProperty || dataProperties.some(({ id }) => id === propertyIri)
 }
 
 /** The parts of an axiom that is one restriction; null for every other axiom. */

@@ -1,8 +1,8 @@
 import type { PlacedClass } from "../../protocol/routes/search.ts"
 import { fieldIn, isNotReady, listIn, numberIn } from "../core/serverAnswers.ts"
-import { type ClassItem, OWL_THING } from "./classItem.ts"
+import { type ClassItem, owlThing } from "./classItem.ts"
 import { findNode, putInOrder } from "./entityTree.ts"
-import { LOAD_MORE_ID } from "./HierarchyNode.ts"
+import { loadMoreId } from "./HierarchyNode.ts"
 
 /** How the nodes of the class tree are made from what the server sends. */
 
@@ -16,7 +16,7 @@ export interface InstanceCount {
 }
 
 const loadMoreNode: ClassItem = {
-  id: LOAD_MORE_ID,
+  id: loadMoreId,
   label: "Load more classes…",
   children: [],
   hasChildren: false,
@@ -69,7 +69,7 @@ export function childNodes(
 /** The root of the class tree over its loaded top level. */
 export function thingNode(children: readonly ClassItem[], truncated: boolean): ClassItem {
   return {
-    id: OWL_THING,
+    id: owlThing,
     label: "owl:Thing",
     children: truncated ? [...children, loadMoreNode] : children,
     hasChildren: children.length > 0,
@@ -127,7 +127,7 @@ export function placeClasses(
       ...node,
       hasChildren: true,
       // The top level is read page by page.
-      isStale: node.isStale === true || (node.id !== OWL_THING && found.size > 0),
+      isStale: node.isStale === true || (node.id !== owlThing && found.size > 0),
       children: children.map(child => place(child, [...above, node.id])),
     }
   }
@@ -135,7 +135,7 @@ export function placeClasses(
 }
 
 export function topLevelNodes(tree: readonly ClassItem[]): readonly ClassItem[] {
-  return tree[0]?.children?.filter(({ id }) => id !== LOAD_MORE_ID) ?? []
+  return tree[0]?.children?.filter(({ id }) => id !== loadMoreId) ?? []
 }
 
 /** Puts each class's number of instances on its nodes. Nodes that have theirs stay the same objects. */

@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import { unwrapInnermost } from "../core/serverAnswers.ts"
 import { type AxiomEntry, relatedIri, restrictionDataForAxiom } from "./classItem.ts"
 import { assertionTarget } from "./individualItem.ts"
-import { TOP_DATA_PROPERTY } from "./propertyItem.ts"
+import { topDataProperty } from "./propertyItem.ts"
 
 const axiom: AxiomEntry = {
   id: "_:ax-1",
@@ -21,7 +21,7 @@ test.each([
   ["no filler", { ...axiom, fillerIri: "" }, null],
   [
     "the top data property",
-    { ...axiom, propertyIri: TOP_DATA_PROPERTY },
+    { ...axiom, propertyIri: topDataProperty },
     { type: "dataRestriction", isDataProperty: true },
   ],
 ])("an axiom with %s", (_, entry, restriction) => {

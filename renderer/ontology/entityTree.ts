@@ -1,4 +1,4 @@
-import { type HierarchyNode, LOAD_MORE_ID, needsReading } from "./HierarchyNode.ts"
+import { type HierarchyNode, loadMoreId, needsReading } from "./HierarchyNode.ts"
 import { ParentLinks } from "./ParentLinks.ts"
 
 /** A node of the editor's trees. An entity with several parents stands under each of them. */
@@ -92,7 +92,7 @@ export function putInOrder<Node extends { readonly id: string; readonly label: s
   const key = node.label.toLowerCase()
   const place = siblings.findIndex(({ id, label }) => {
     const other = label.toLowerCase()
-    return id === LOAD_MORE_ID || other > key || (other === key && id > node.id)
+    return id === loadMoreId || other > key || (other === key && id > node.id)
   })
   return siblings.toSpliced(place < 0 ? siblings.length : place, 0, node)
 }

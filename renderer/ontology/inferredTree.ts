@@ -1,6 +1,6 @@
 import type { NamedEntity } from "../../protocol/routes/reasoning.ts"
 import type { AnnotationMap } from "./annotationMap.ts"
-import { type ClassItem, OWL_NOTHING, OWL_THING } from "./classItem.ts"
+import { type ClassItem, owlNothing, owlThing } from "./classItem.ts"
 
 /** One entry of a hierarchy that a reasoner writes out as a list, parents before children. */
 interface DepthListEntry {
@@ -12,7 +12,7 @@ interface DepthListEntry {
   readonly annotations?: AnnotationMap
 }
 
-const thing = { id: OWL_THING, label: "owl:Thing" }
+const thing = { id: owlThing, label: "owl:Thing" }
 
 export function depthListToTree(
   entries: readonly DepthListEntry[] | null | undefined,
@@ -40,7 +40,7 @@ export function addNothingBranch(
   const [root, ...others] = tree
   if (!root || !unsatisfiable?.length) return tree
   const nothing: ClassItem = {
-    id: OWL_NOTHING,
+    id: owlNothing,
     label: "owl:Nothing",
     isUnsatisfiable: true,
     hasChildren: true,

@@ -1,8 +1,8 @@
 import type { PropertyItem as Sent } from "../../protocol/entities.ts"
 import type { EntityRecord } from "./entityRecord.ts"
 
-export const TOP_OBJECT_PROPERTY = "http://www.w3.org/2002/07/owl#topObjectProperty"
-export const TOP_DATA_PROPERTY = "http://www.w3.org/2002/07/owl#topDataProperty"
+export const topObjectProperty = "http://www.w3.org/2002/07/owl#topObjectProperty"
+export const topDataProperty = "http://www.w3.org/2002/07/owl#topDataProperty"
 
 export type PropertyType = Sent["type"]
 
@@ -20,7 +20,7 @@ interface PropertyCharacteristic {
 }
 
 /** In the order in which the property editor offers them. */
-export const PROPERTY_CHARACTERISTICS: readonly PropertyCharacteristic[] = [
+export const propertyCharacteristics: readonly PropertyCharacteristic[] = [
   { key: "Functional", label: "Functional", forDataProperties: true },
   { key: "InverseFunctional", label: "Inverse functional", forDataProperties: false },
   { key: "Transitive", label: "Transitive", forDataProperties: false },

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { RDFS_COMMENT, RDFS_LABEL } from "./annotationMap.ts"
+import { rdfsComment, rdfsLabel } from "./annotationMap.ts"
 import type { PropertyItem } from "./propertyItem.ts"
 import { buildAnnotationProperties, buildPropertyHierarchies } from "./propertyTree.ts"
 
@@ -31,15 +31,15 @@ test.each([
 test("the annotation properties begin with the eleven built-in ones, with what the server knows of them", () => {
   const { annotationProperties, annotationPropertyHierarchy } = buildAnnotationProperties([
     { iri: "http://x.org/note" },
-    { id: RDFS_LABEL, label: "name", description: "What it is called" },
-    { id: RDFS_COMMENT, label: "comment" },
+    { id: rdfsLabel, label: "name", description: "What it is called" },
+    { id: rdfsComment, label: "comment" },
   ])
   expect(annotationProperties).toHaveLength(12)
-  expect(annotationProperties[7]).toMatchObject({ id: RDFS_COMMENT, label: "rdfs:comment" })
+  expect(annotationProperties[7]).toMatchObject({ id: rdfsComment, label: "rdfs:comment" })
   expect(annotationProperties[9]).toMatchObject({
-    id: RDFS_LABEL,
+    id: rdfsLabel,
     label: "name",
-    annotations: { [RDFS_LABEL]: "name" },
+    annotations: { [rdfsLabel]: "name" },
   })
   expect(annotationProperties[11]).toMatchObject({ id: "http://x.org/note", label: "note" })
   expect(annotationPropertyHierarchy).toHaveLength(12)

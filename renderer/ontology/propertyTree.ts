@@ -1,13 +1,13 @@
 import { shortIriName } from "../core/iriNames.ts"
 import { listIn } from "../core/serverAnswers.ts"
-import { annotationValues, RDFS_COMMENT, RDFS_LABEL } from "./annotationMap.ts"
-import { type PropertyItem, TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "./propertyItem.ts"
+import { annotationValues, rdfsComment, rdfsLabel } from "./annotationMap.ts"
+import { type PropertyItem, topDataProperty, topObjectProperty } from "./propertyItem.ts"
 
 /** The property trees, built from the flat lists in which the server sends properties. */
 
 const topProperties = {
-  ObjectProperty: { id: TOP_OBJECT_PROPERTY, label: "owl:topObjectProperty" },
-  DatatypeProperty: { id: TOP_DATA_PROPERTY, label: "owl:topDataProperty" },
+  ObjectProperty: { id: topObjectProperty, label: "owl:topObjectProperty" },
+  DatatypeProperty: { id: topDataProperty, label: "owl:topDataProperty" },
 } as const
 
 /** Both lists and both trees of an answer with object and data properties. */
@@ -104,10 +104,9 @@ export function normalizeAnnotationProperty(record: AnnotationPropertyRecord): P
   const id = record.id || record.iri
   if (!id) return null
   const annotations = { ...record.annotations }
-  if (record.label && !annotationValues(annotations, RDFS_LABEL).length)
-    annotations[RDFS_LABEL] = record.label
-  if (record.description && !annotationValues(annotations, RDFS_COMMENT).length) {
-    annotations[RDFS_COMMENT] = record.description
+  if (record.label && !annotationValues(annotations, rdfsLabel).length) annotations[rdfsLabel] = record.label
+  if (record.description && !annotationValues(annotations, rdfsComment).length) {
+    annotations[rdfsComment] = record.description
   }
   return {
     ...record,

@@ -4,7 +4,7 @@ import type { ComponentProps } from "react"
 import { expect, test, vi } from "vitest"
 import { answerRequests } from "../editor/model/answerRequests.ts"
 import type { RestrictionData } from "../ontology/classItem.ts"
-import { type PropertyItem, TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../ontology/propertyItem.ts"
+import { type PropertyItem, topDataProperty, topObjectProperty } from "../ontology/propertyItem.ts"
 import { ClassExpressionDialog } from "./ClassExpressionDialog.tsx"
 import { button, drawDialog } from "./testDialog.tsx"
 
@@ -17,8 +17,8 @@ const propertyTree = (type: PropertyItem["type"], id: string, name: string): rea
 const properties = {
   objectProperties: [],
   dataProperties: [],
-  objectPropertyHierarchy: propertyTree("ObjectProperty", TOP_OBJECT_PROPERTY, "hasPart"),
-  dataPropertyHierarchy: propertyTree("DatatypeProperty", TOP_DATA_PROPERTY, "size"),
+  objectPropertyHierarchy: propertyTree("ObjectProperty", topObjectProperty, "hasPart"),
+  dataPropertyHierarchy: propertyTree("DatatypeProperty", topDataProperty, "size"),
 }
 
 function openDialog(props: Partial<ComponentProps<typeof ClassExpressionDialog>> = {}) {

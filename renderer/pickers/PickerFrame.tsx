@@ -2,11 +2,11 @@ import type { KeyboardEvent, MouseEvent, ReactNode } from "react"
 import { useDiscardQuestion } from "../dialogs/useDiscardQuestion.tsx"
 import { useSubmission } from "../dialogs/useSubmission.ts"
 import { Button } from "../ui/Button.tsx"
-import { ModalFrame, type ModalFrameProps } from "../ui/ModalFrame.tsx"
+import { DialogFrame, type DialogFrameProps } from "../ui/DialogFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 
 interface PickerFrameProps
-  extends Pick<ModalFrameProps, "title" | "subtitle" | "icon" | "width" | "closesOnBackdrop"> {
+  extends Pick<DialogFrameProps, "title" | "subtitle" | "icon" | "width" | "closesOnBackdrop"> {
   readonly onClose: () => void
   /** Does what the choice is for. When it returns a promise, the picker waits and stays open on failure. */
   readonly onConfirm: () => unknown
@@ -52,7 +52,7 @@ export function PickerFrame(props: PickerFrameProps) {
   }
 
   return (
-    <ModalFrame
+    <DialogFrame
       lateAnswer={lateAnswer}
       title={props.title}
       subtitle={props.subtitle}
@@ -89,7 +89,7 @@ export function PickerFrame(props: PickerFrameProps) {
         </Notice>
       )}
       {question}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

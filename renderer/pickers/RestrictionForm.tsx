@@ -2,7 +2,7 @@ import type { ReactNode } from "react"
 import type { EntityName } from "../../protocol/entities.ts"
 import { iriLocalName } from "../core/iriNames.ts"
 import { type ClassAxiomType, cardinalityTypes, type RestrictionData } from "../ontology/classItem.ts"
-import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../ontology/propertyItem.ts"
+import { topDataProperty, topObjectProperty } from "../ontology/propertyItem.ts"
 import { Field } from "../ui/Field.tsx"
 import { Select } from "../ui/Select.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
@@ -29,7 +29,7 @@ const restrictionTypes = [
 export function restrictionFrom(choice: RestrictionChoice, axiomType: ClassAxiomType) {
   const { type, property, restrictionType, filler } = choice
   // Every individual has the top property to every other: that restricts nothing.
-  if (!property || !filler || [TOP_OBJECT_PROPERTY, TOP_DATA_PROPERTY].includes(property.id)) return null
+  if (!property || !filler || [topObjectProperty, topDataProperty].includes(property.id)) return null
   const cardinality = cardinalityTypes.has(restrictionType) ? choice.cardinality : undefined
   const isDataProperty = type === "dataRestriction"
   const data: RestrictionData = {

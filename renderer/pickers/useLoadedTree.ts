@@ -6,7 +6,7 @@ import { isNotReady, listIn } from "../core/serverAnswers.ts"
 import type { ClassItem } from "../ontology/classItem.ts"
 import { childNodes, placeClasses } from "../ontology/classTree.ts"
 import { changeNode, findNode, type Tree } from "../ontology/entityTree.ts"
-import { type HierarchyNode, LOAD_MORE_ID } from "../ontology/HierarchyNode.ts"
+import { type HierarchyNode, loadMoreId } from "../ontology/HierarchyNode.ts"
 
 type Nodes = Tree<HierarchyNode>
 
@@ -85,7 +85,7 @@ export function useLoadedTree(given: Nodes, projectId: string | null | undefined
 }
 
 export function isLoaded({ children = [], isStale }: HierarchyNode): boolean {
-  return !isStale && children.length > 0 && children.at(-1)?.id !== LOAD_MORE_ID
+  return !isStale && children.length > 0 && children.at(-1)?.id !== loadMoreId
 }
 
 function placeFound(tree: Nodes, found: readonly PlacedClass[]): Nodes {

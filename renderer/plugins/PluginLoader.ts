@@ -19,7 +19,7 @@ import {
   recordPlugin,
 } from "./pluginService.ts"
 
-const RETRY_MS = 1500
+const retryMs = 1500
 
 /** Installs plugins and runs their bundles, which give their components. */
 export class PluginLoader extends PluginRegistry {
@@ -135,7 +135,7 @@ export class PluginLoader extends PluginRegistry {
         return await this.loadScriptFromUrl(index === 0 ? url : url + Date.now(), integrity)
       } catch (error) {
         if (index === addresses.length - 1) throw error
-        await delay(RETRY_MS)
+        await delay(retryMs)
       }
     }
   }

@@ -17,7 +17,7 @@ export interface PluginUpdateCache {
 }
 
 const storageKey = "kelvarin:pluginUpdateCheck"
-const KEPT_MS = 24 * 60 * 60 * 1000
+const keptMs = 24 * 60 * 60 * 1000
 
 /** 1 when the first version is newer, -1 when the second is; missing parts count as 0. */
 export function compareDottedVersions(a: string, b: string): number {
@@ -47,7 +47,7 @@ export function clearPluginUpdateCache(): void {
 /** Which installed plugins have a newer version; asks the server once a day at most unless forced. */
 export async function checkPluginUpdates(forced = false): Promise<readonly PluginUpdateInfo[]> {
   const cache = readPluginUpdateCache()
-  if (!forced && cache && Date.now() - cache.checkedAt < KEPT_MS) return cache.updates
+  if (!forced && cache && Date.now() - cache.checkedAt < keptMs) return cache.updates
   const updates: PluginUpdateInfo[] = []
   // What came with the application is always the newest.
   const chosen = pluginLoader

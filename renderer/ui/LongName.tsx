@@ -11,8 +11,8 @@ interface LongNameProps extends Omit<ComponentProps<"span">, "children"> {
 }
 
 /** Shorter names fit even deep in a tree. */
-const SHORT_NAME = 26
-const LONGEST_END = 18
+const shortName = 26
+const longestEnd = 18
 
 const startsRightToLeft =
   /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}\p{Script=Adlam}]/u
@@ -25,7 +25,7 @@ const cutOff = "overflow-hidden text-ellipsis whitespace-pre"
  * element around it is a row, and carries the whole name as its label.
  */
 export function LongName({ text, searched = "", tellingFrom, className, ...rest }: LongNameProps) {
-  const cut = text.length > SHORT_NAME ? (tellingFrom ?? startOfEnd(text)) : text.length
+  const cut = text.length > shortName ? (tellingFrom ?? startOfEnd(text)) : text.length
   const found = searched ? searchPattern(searched, false).exec(text) : null
   const [start, end] = found ? [found.index, found.index + found[0].length] : [-1, -1]
   const part = (from: number, to: number) => marked(text, from, to, start, end)
@@ -51,14 +51,14 @@ export function LongName({ text, searched = "", tellingFrom, className, ...rest 
   )
 }
 
-const STARTING_LETTERS = 12
+const startingLetters = 12
 
 /** For names that look like another one once they are cut in the middle: where they begin to differ from it. */
 export function tellingParts(names: Iterable<string>): ReadonlyMap<string, number> {
   const alike = new Map<string, string[]>()
   for (const name of new Set(names)) {
-    if (name.length <= SHORT_NAME) continue
-    const look = `${name.slice(0, STARTING_LETTERS)}…${name.slice(startOfEnd(name))}`
+    if (name.length <= shortName) continue
+    const look = `${name.slice(0, startingLetters)}…${name.slice(startOfEnd(name))}`
     alike.set(look, [...(alike.get(look) ?? []), name])
   }
   const parts = new Map<string, number>()
@@ -69,7 +69,7 @@ export function tellingParts(names: Iterable<string>): ReadonlyMap<string, numbe
     for (const [index, name] of group.entries()) {
       const same = Math.max(sameLetters(name, group[index - 1]), sameLetters(name, group[index + 1]))
       const word = name.slice(0, same + 1).search(/[^\s_/#-]+$/)
-      if (word > STARTING_LETTERS) parts.set(name, word)
+      if (word > startingLetters) parts.set(name, word)
     }
   }
   return parts
@@ -83,12 +83,12 @@ function sameLetters(name: string, other = ""): number {
 
 /** At a word or a part of an IRI, else at a hump; else the last few letters have to do. */
 function startOfEnd(text: string): number {
-  const first = text.length - LONGEST_END
+  const first = text.length - longestEnd
   const end = text.slice(first)
   const word = end.search(/(?<=\s)\S|[_/#-][^\s_/#-]/)
   if (word >= 0) return first + word
   const hump = end.search(/(?<=[\p{Ll}\d])\p{Lu}/u)
-  return hump >= 0 ? first + hump : text.length - LONGEST_END / 2
+  return hump >= 0 ? first + hump : text.length - longestEnd / 2
 }
 
 /** A stretch of the text, with what of it was found. */

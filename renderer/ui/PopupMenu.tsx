@@ -20,7 +20,7 @@ export function PopupMenu({ label, opener, onClose, anchor, align, children }: P
   useEffect(() => {
     const menu = document.getElementById(menuId)
     focusBefore.current = document.activeElement
-    menu?.querySelector<HTMLElement>(ITEMS)?.focus({ preventScroll: true })
+    menu?.querySelector<HTMLElement>(menuItems)?.focus({ preventScroll: true })
     const closeFromOutside = (event: Event) => {
       const target = event.target
       if (target instanceof Node && (menu?.contains(target) || latest.current.opener?.contains(target)))
@@ -62,11 +62,11 @@ function focusAgain(element: Element | null) {
   if (element instanceof HTMLElement) element.focus({ preventScroll: true })
 }
 
-const ITEMS = '[role^="menuitem"]:not(:disabled)'
+const menuItems = '[role^="menuitem"]:not(:disabled)'
 
 /** Arrow keys, Home and End go through the entries of the menu that the listening element holds. */
 export function moveFocus(event: KeyboardEvent<HTMLElement>) {
-  const items = [...event.currentTarget.querySelectorAll<HTMLElement>(ITEMS)]
+  const items = [...event.currentTarget.querySelectorAll<HTMLElement>(menuItems)]
   const current = items.findIndex(item => item.matches(":focus"))
   const next = {
     ArrowDown: (current + 1) % items.length,

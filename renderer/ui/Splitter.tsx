@@ -15,7 +15,7 @@ interface SplitterProps {
   readonly className?: string
 }
 
-const KEY_STEP = 16
+const keyStep = 16
 
 /** The movable line between two panels, by pointer or by arrow keys. */
 export function Splitter({
@@ -68,7 +68,7 @@ export function Splitter({
         const step = keys.indexOf(event.key)
         if (step < 0) return
         event.preventDefault()
-        resize(shownSize(event.currentTarget) + direction * (step === 0 ? -KEY_STEP : KEY_STEP))
+        resize(shownSize(event.currentTarget) + direction * (step === 0 ? -keyStep : keyStep))
       }}
       className={classNames(
         "relative z-10 shrink-0 touch-none bg-line transition-colors hover:bg-accent active:bg-accent",

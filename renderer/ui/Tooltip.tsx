@@ -9,7 +9,7 @@ interface TooltipProps {
   readonly children: ReactElement<Record<string, unknown>>
 }
 
-const DELAY_MS = 450
+const delayMs = 450
 
 /** Names its child after a short rest of the pointer, or at once when the keyboard reaches it. */
 export function Tooltip({ text, shortcut, children }: TooltipProps) {
@@ -48,7 +48,7 @@ export function Tooltip({ text, shortcut, children }: TooltipProps) {
       {cloneElement(children, {
         // What its own place says about it is worth more than its name once more.
         ...(anchor && { "aria-describedby": children.props["aria-describedby"] ?? id }),
-        ...also("onPointerEnter", event => show(event.currentTarget, DELAY_MS)),
+        ...also("onPointerEnter", event => show(event.currentTarget, delayMs)),
         ...also("onPointerLeave", hide),
         ...also("onPointerDown", hide),
         ...also(

@@ -5,13 +5,13 @@ import { createRoot } from "react-dom/client"
 import { Badge } from "./Badge.tsx"
 import { Button } from "./Button.tsx"
 import { CheckBox } from "./CheckBox.tsx"
+import { DialogFrame } from "./DialogFrame.tsx"
 import { EmptyState } from "./EmptyState.tsx"
 import { EntityTypeBadge, EntityTypeIcon, entityTypeLooks } from "./EntityTypeIcon.tsx"
 import { Field } from "./Field.tsx"
 import { IconButton } from "./IconButton.tsx"
 import { LongName } from "./LongName.tsx"
 import { MenuDivider, MenuItem, MenuSurface } from "./Menu.tsx"
-import { ModalFrame } from "./ModalFrame.tsx"
 import { Notice } from "./Notice.tsx"
 import { ProgressBar } from "./ProgressBar.tsx"
 import { SearchInput } from "./SearchInput.tsx"
@@ -221,7 +221,7 @@ function Widgets({ mode }: { readonly mode: "dark" | "light" }) {
         <Button onClick={() => setToasts(!toasts)}>Toasts</Button>
       </Group>
       {dialogOpen && (
-        <ModalFrame
+        <DialogFrame
           title="New project"
           subtitle="Projects hold your ontology files."
           icon={<FolderPlus size={18} className="text-accent" />}
@@ -237,7 +237,7 @@ function Widgets({ mode }: { readonly mode: "dark" | "light" }) {
             {field => <TextInput {...field} />}
           </Field>
           <Field label="Description">{field => <TextArea {...field} />}</Field>
-        </ModalFrame>
+        </DialogFrame>
       )}
       {toasts && (
         <ToastStack

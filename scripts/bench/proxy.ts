@@ -7,7 +7,7 @@ import { freePort } from "../../desktop/services/PostgresElevated.ts"
 import { ProxyServer } from "../../desktop/services/ProxyServer.ts"
 import type { Measurement } from "../bench.ts"
 
-const MEGABYTES = 500
+const megabytes = 500
 const rounds = 2000
 
 /** What the way through the routing proxy costs, which has a process of its own here as in the application. */
@@ -40,8 +40,8 @@ export async function measure(): Promise<Measurement[]> {
     const before = await peak()
     return [
       small,
-      await compare(`${MEGABYTES} MB to the page`, "ms", download, "as fast as the disk"),
-      await compare(`${MEGABYTES} MB to the server`, "ms", upload, "as fast as the disk"),
+      await compare(`${megabytes} MB to the page`, "ms", download, "as fast as the disk"),
+      await compare(`${megabytes} MB to the server`, "ms", upload, "as fast as the disk"),
       {
         name: "the proxy's memory at its peak",
         value: await peak(),
@@ -80,7 +80,7 @@ async function timed(port: number, path: string, body?: Readable): Promise<numbe
 
 function file(): Readable {
   const part = Buffer.alloc(64 * 1024, "x")
-  return Readable.from(Array.from({ length: MEGABYTES * 16 }, () => part))
+  return Readable.from(Array.from({ length: megabytes * 16 }, () => part))
 }
 
 async function serveProxy(backend: number): Promise<void> {

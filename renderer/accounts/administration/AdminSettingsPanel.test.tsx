@@ -4,8 +4,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { inBrowser, refuse, type TestServer, testServer } from "../testServer.ts"
 import { AdminSettingsPanel } from "./AdminSettingsPanel.tsx"
 
-const LOAD = "GET /api/admin/settings"
-const SAVE = "PATCH /api/admin/settings/maintenance"
+const load = "GET /api/admin/settings"
+const save = "PATCH /api/admin/settings/maintenance"
 
 let server: TestServer
 
@@ -22,23 +22,23 @@ const settings = {
 beforeEach(() => {
   vi.spyOn(console, "error").mockImplementation(() => {})
   inBrowser({ isAdmin: true })
-  server = testServer({ [LOAD]: settings, [SAVE]: settings })
+  server = testServer({ [load]: settings, [save]: settings })
 })
 
 afterEach(() => vi.restoreAllMocks())
 
 const open = () => render(<AdminSettingsPanel isOpen pageMode />)
-const saves = () => server.requests.filter(request => request === SAVE).length
+const saves = () => server.requests.filter(request => request === save).length
 const click = async (name: string) => userEvent.click(await screen.findByRole("button", { name }))
 
 test("nothing can be saved before the settings were read", async () => {
-  server.answer({ [LOAD]: refuse(500, "Broken") })
+  server.answer({ [load]: refuse(500, "Broken") })
   open()
   await screen.findByText("Broken")
   expect(screen.getByRole("switch")).toHaveProperty("disabled", true)
   await userEvent.type(screen.getByPlaceholderText("example.org"), "x.org{Enter}")
   expect(saves()).toBe(0)
-  server.answer({ [LOAD]: settings })
+  server.answer({ [load]: settings })
   await click("Retry")
   await screen.findByText("@lab.org")
 })
@@ -53,29 +53,29 @@ test("going through the fields saves nothing; a date ends the other schedules", 
   await userEvent.type(date, "2027-02-01")
   await userEvent.tab()
   await waitFor(() => expect(saves()).toBe(1))
-  expect(server.bodyOf(SAVE)).toMatchObject({ allDayDate: "2027-02-01", startTime: null, endTime: null })
+  expect(server.bodyOf(save)).toMatchObject({ allDayDate: "2027-02-01", startTime: null, endTime: null })
 })
 
 test("saves build on each other, and an emptied message is sent", async () => {
   open()
   await click("Remove a@x.org")
   await click("Remove b@x.org")
-  await waitFor(() => expect(server.bodyOf(SAVE)).toMatchObject({ allowedEmails: [] }))
+  await waitFor(() => expect(server.bodyOf(save)).toMatchObject({ allowedEmails: [] }))
   await userEvent.clear(screen.getByDisplayValue("Back soon"))
   await userEvent.tab()
-  await waitFor(() => expect(server.bodyOf(SAVE)).toMatchObject({ message: "" }))
+  await waitFor(() => expect(server.bodyOf(save)).toMatchObject({ message: "" }))
 })
 
 test("a domain is kept in its plain form; one that was refused stays in its field", async () => {
   open()
   const field = await screen.findByPlaceholderText("example.org")
-  server.answer({ [SAVE]: refuse(400, "No such domain") })
+  server.answer({ [save]: refuse(400, "No such domain") })
   await userEvent.type(field, "@Example.ORG{Enter}")
   await screen.findByText("No such domain")
   expect(field).toHaveProperty("value", "@Example.ORG")
-  server.answer({ [SAVE]: settings })
+  server.answer({ [save]: settings })
   await userEvent.type(field, "{Enter}")
   await screen.findByText("@example.org")
-  expect(server.bodyOf(SAVE)).toMatchObject({ allowedDomains: ["lab.org", "example.org"] })
+  expect(server.bodyOf(save)).toMatchObject({ allowedDomains: ["lab.org", "example.org"] })
   expect(field).toHaveProperty("value", "")
 })

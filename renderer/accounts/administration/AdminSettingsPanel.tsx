@@ -2,7 +2,7 @@ import { LogOut, ShieldCheck, User } from "lucide-react"
 import { useCallback, useEffect, useState } from "react"
 import { useAuth } from "../../core/AuthContext.tsx"
 import { Button } from "../../ui/Button.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { ScreenHeader } from "../ScreenHeader.tsx"
@@ -23,7 +23,7 @@ interface AdminSettingsPanelProps {
 
 const title = "Admin Settings"
 const subtitle = "System-wide configuration"
-const NOTICE_DURATION = 3500
+const noticeDuration = 3500
 
 export function AdminSettingsPanel({
   isOpen,
@@ -34,9 +34,9 @@ export function AdminSettingsPanel({
   if (!isOpen) return null
   if (!pageMode) {
     return (
-      <ModalFrame title={title} subtitle={subtitle} icon={<ShieldCheck size={18} />} onClose={onClose}>
+      <DialogFrame title={title} subtitle={subtitle} icon={<ShieldCheck size={18} />} onClose={onClose}>
         <SystemSettings />
-      </ModalFrame>
+      </DialogFrame>
     )
   }
   return (
@@ -97,7 +97,7 @@ function SystemSettings() {
   useEffect(() => void load(), [load])
   useEffect(() => {
     if (!notice) return
-    const timer = setTimeout(() => setNotice(null), NOTICE_DURATION)
+    const timer = setTimeout(() => setNotice(null), noticeDuration)
     return () => clearTimeout(timer)
   }, [notice])
 

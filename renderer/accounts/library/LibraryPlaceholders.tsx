@@ -1,6 +1,6 @@
 import { FileSearch, FileUp, TriangleAlert } from "lucide-react"
 import type { ReactNode } from "react"
-import { listExtensions, UPLOAD_EXTENSIONS } from "../../../protocol/ontologyFiles.ts"
+import { listExtensions, uploadExtensions } from "../../../protocol/ontologyFiles.ts"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { EmptyState } from "../../ui/EmptyState.tsx"
@@ -48,7 +48,7 @@ export function NoFiles({ children }: { readonly children: ReactNode }) {
       actions={children}
     >
       <p>Upload your first ontology file to get started</p>
-      <p className="text-sm text-faint">Supported formats: {listExtensions(UPLOAD_EXTENSIONS)} (up to 1GB)</p>
+      <p className="text-sm text-faint">Supported formats: {listExtensions(uploadExtensions)} (up to 1GB)</p>
     </EmptyState>
   )
 }

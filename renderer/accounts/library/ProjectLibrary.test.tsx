@@ -8,9 +8,9 @@ import { TestSession } from "../TestSession.tsx"
 import { inBrowser, inDesktop, refuse, type TestServer, testServer } from "../testServer.ts"
 import { ProjectLibrary } from "./ProjectLibrary.tsx"
 
-const LIST = "GET /api/projects/p/files"
-const CHECK = "GET /api/projects/p/files/check"
-const UPLOAD = "POST /api/projects/p/files"
+const list = "GET /api/projects/p/files"
+const check = "GET /api/projects/p/files/check"
+const upload = "POST /api/projects/p/files"
 
 const file = (name: string, uploadedByUserId = "ana") => ({
   id: name.replace(/\W/g, ""),
@@ -27,8 +27,8 @@ const onFileSelect = vi.fn()
 beforeEach(() => {
   for (const level of ["log", "warn", "error"] as const) vi.spyOn(console, level).mockImplementation(() => {})
   server = testServer({
-    [LIST]: { files: [file("wine.owl"), file("cheese.ttl", "bob")], userProjectRole: "OWNER" },
-    [CHECK]: { exists: false },
+    [list]: { files: [file("wine.owl"), file("cheese.ttl", "bob")], userProjectRole: "OWNER" },
+    [check]: { exists: false },
     "GET /api/projects/storage-usage": { usedMB: 1.5, limitGB: -1, usagePercent: 0 },
   })
 })
@@ -74,13 +74,13 @@ describe("in the desktop application", () => {
 
   test("an uploaded file appears and is imported until it can be opened", async () => {
     server.answer({
-      [UPLOAD]: { fileId: "newowl" },
+      [upload]: { fileId: "newowl" },
       "POST /api/ontology/upload-by-file-ref/p--newowl": {},
       "GET /api/ontology/status/p--newowl": { status: "COMPLETED" },
     })
     open()
     await screen.findByText("wine.owl")
-    server.answer({ [LIST]: { files: [file("new.owl")] } })
+    server.answer({ [list]: { files: [file("new.owl")] } })
     await pick("new.owl")
     await userEvent.click(await screen.findByRole("button", { name: "Open" }))
     expect(onFileSelect).toHaveBeenCalledExactlyOnceWith("newowl", "new.owl")
@@ -89,7 +89,7 @@ describe("in the desktop application", () => {
 
   test("a broken file says what is wrong with it, and can be tried again", async () => {
     server.answer({
-      [UPLOAD]: { fileId: "wineowl" },
+      [upload]: { fileId: "wineowl" },
       "POST /api/ontology/upload-by-file-ref/p--wineowl": {},
       "GET /api/ontology/status/p--wineowl": { status: "ERROR", errorMessage: "Line 3 cannot be read." },
     })
@@ -103,15 +103,15 @@ describe("in the desktop application", () => {
   })
 
   test("a file whose name is taken replaces the stored one or stands beside it, as the user likes", async () => {
-    const REPLACE = "POST /api/ontology/p--1/replace"
+    const replace = "POST /api/ontology/p--1/replace"
     const existingFile = { id: "1", name: "Wine.owl" }
     const exists = ({ url }: { url: string }) => ({ exists: url.includes("wine.owl"), existingFile })
-    server.answer({ [CHECK]: exists, [REPLACE]: {}, [UPLOAD]: { fileId: "2" } })
+    server.answer({ [check]: exists, [replace]: {}, [upload]: { fileId: "2" } })
     open()
     await screen.findByText("wine.owl")
     for (const [choice, request] of [
-      ["Replace", REPLACE],
-      ["Keep Both", UPLOAD],
+      ["Replace", replace],
+      ["Keep Both", upload],
     ] as const) {
       await pick("wine.owl")
       await screen.findByText('File "Wine.owl" already exists in this project.')
@@ -119,17 +119,17 @@ describe("in the desktop application", () => {
       await press(choice)
       await waitFor(() => expect(server.requests).toContain(request))
     }
-    const form = server.bodyOf(UPLOAD)
+    const form = server.bodyOf(upload)
     expect(form instanceof FormData && form.get("fileName")).toBe("wine-copy-1.owl")
   })
 
   test("a failed upload keeps the file for another try", async () => {
-    server.answer({ [UPLOAD]: refuse(500, "The disk is full.") })
+    server.answer({ [upload]: refuse(500, "The disk is full.") })
     open()
     await screen.findByText("wine.owl")
     await pick("wine.owl")
     await screen.findByText("The disk is full.")
-    server.answer({ [UPLOAD]: { fileId: "1" } })
+    server.answer({ [upload]: { fileId: "1" } })
     await press("Try again")
     await screen.findByText('File "wine.owl" uploaded successfully')
     expect(screen.queryByText(/was not added/)).toBeNull()
@@ -137,10 +137,10 @@ describe("in the desktop application", () => {
 
   test("a file whose upload was not answered counts when it has arrived", async () => {
     const loseAnswer = () => {
-      server.answer({ [CHECK]: { exists: true, existingFile: { fileId: "1", fileName: "new.owl" } } })
+      server.answer({ [check]: { exists: true, existingFile: { fileId: "1", fileName: "new.owl" } } })
       throw new Error("Network error")
     }
-    server.answer({ [UPLOAD]: loseAnswer })
+    server.answer({ [upload]: loseAnswer })
     open()
     await screen.findByText("wine.owl")
     await pick("new.owl")
@@ -150,11 +150,11 @@ describe("in the desktop application", () => {
 
   test("a new file needs a free name with a known ending", async () => {
     server.answer({
-      [CHECK]: ({ url }: { url: string }) => ({
+      [check]: ({ url }: { url: string }) => ({
         exists: url.includes("my-ontology.owl"),
         existingFile: { id: "1" },
       }),
-      [UPLOAD]: { fileId: "1" },
+      [upload]: { fileId: "1" },
     })
     open()
     await screen.findByText("wine.owl")
@@ -170,8 +170,8 @@ describe("in the desktop application", () => {
     await screen.findByText(/cannot contain “\/”/)
     await userEvent.clear(field)
     await userEvent.type(field, "a&b.owl{Enter}")
-    await waitFor(() => expect(server.requests).toContain(UPLOAD))
-    const form = server.bodyOf(UPLOAD)
+    await waitFor(() => expect(server.requests).toContain(upload))
+    const form = server.bodyOf(upload)
     expect(form instanceof FormData && form.get("fileName")).toBe("a&b.owl")
     await screen.findByText('File "a&b.owl" created successfully')
   })
@@ -198,13 +198,13 @@ describe("in the desktop application", () => {
   })
 
   test("a failed load says so and keeps the files that are shown", async () => {
-    server.answer({ [LIST]: refuse(500, "Out of order.") })
+    server.answer({ [list]: refuse(500, "Out of order.") })
     open()
     await screen.findByText("Failed to load files")
-    server.answer({ [LIST]: { files: [file("wine.owl")], userProjectRole: "OWNER" } })
+    server.answer({ [list]: { files: [file("wine.owl")], userProjectRole: "OWNER" } })
     await press("Retry")
     await screen.findByText("wine.owl")
-    server.answer({ [LIST]: refuse(500, "Out of order.") })
+    server.answer({ [list]: refuse(500, "Out of order.") })
     await hostSays({ type: "fileReady", projectId: "p" })
     await screen.findByText("Failed to load files")
     screen.getByText("wine.owl")
@@ -215,11 +215,11 @@ describe("in the desktop application", () => {
     open({ arrivingFile: { file: arriving } })
     await screen.findByText("wine.owl")
     await screen.findByText("pizza.owl")
-    const lists = () => server.requests.filter(request => request === LIST).length
+    const lists = () => server.requests.filter(request => request === list).length
     const before = lists()
     await hostSays({ type: "fileReady", projectId: "other", uploadedFileName: "pizza.owl" })
     expect(lists()).toBe(before)
-    server.answer({ [LIST]: { files: [file("pizza.owl")] } })
+    server.answer({ [list]: { files: [file("pizza.owl")] } })
     await hostSays({ type: "fileReady", projectId: "p", uploadedFileName: "Pizza.owl" })
     await screen.findByRole("button", { name: "Actions for pizza.owl" })
   })
@@ -229,7 +229,7 @@ describe("in the desktop application", () => {
     await screen.findByText("wine.owl")
     await hostSays({ type: "importFailed", projectId: "p", error: "No room.", filename: "pizza.owl" })
     await screen.findByText("No room.")
-    server.answer({ [UPLOAD]: { fileId: "1" } })
+    server.answer({ [upload]: { fileId: "1" } })
     await press("Try again")
     await screen.findByText('File "pizza.owl" uploaded successfully')
   })
@@ -239,7 +239,7 @@ describe("in the desktop application", () => {
     const refused = { file: { fileName: "pizza.owl", fileContent: "x", fileSize: 1 }, failure: "No room." }
     open({ arrivingFile: refused, onArrivalSettled })
     await screen.findByText("No room.")
-    server.answer({ [UPLOAD]: { fileId: "1" } })
+    server.answer({ [upload]: { fileId: "1" } })
     await press("Try again")
     await screen.findByText('File "pizza.owl" uploaded successfully')
     expect(onArrivalSettled).toHaveBeenCalledExactlyOnceWith("p")
@@ -247,21 +247,21 @@ describe("in the desktop application", () => {
 })
 
 describe("in a browser", () => {
-  const IS_LOADED = "GET /api/ontology/p--wineowl/graphdb/check"
+  const isLoaded = "GET /api/ontology/p--wineowl/graphdb/check"
   beforeEach(() => inBrowser())
 
   test("a file that is not loaded opens once it is read in, unless something else was pressed meanwhile", async () => {
-    const IMPORT = "POST /api/ontology/upload-by-file-ref/p--wineowl"
+    const importing = "POST /api/ontology/upload-by-file-ref/p--wineowl"
     let isRead = (_: unknown) => {}
     server.answer({
-      [IS_LOADED]: { exists: true, graphSize: 0 },
-      [IMPORT]: () => new Promise(resolve => (isRead = resolve)),
+      [isLoaded]: { exists: true, graphSize: 0 },
+      [importing]: () => new Promise(resolve => (isRead = resolve)),
       "GET /api/ontology/status/p--wineowl": { status: "COMPLETED" },
     })
     open()
     const wine = await screen.findByText("wine.owl")
     await userEvent.click(wine)
-    await waitFor(() => expect(server.requests).toContain(IMPORT))
+    await waitFor(() => expect(server.requests).toContain(importing))
     await userEvent.click(screen.getByPlaceholderText("Search files..."))
     await act(async () => isRead({}))
     await screen.findByRole("button", { name: "Open" })
@@ -270,7 +270,7 @@ describe("in a browser", () => {
     cleanup()
     open()
     await userEvent.click(await screen.findByText("wine.owl"))
-    await waitFor(() => expect(server.requests.filter(request => request === IMPORT)).toHaveLength(2))
+    await waitFor(() => expect(server.requests.filter(request => request === importing)).toHaveLength(2))
     // Whoever is impatient still means the same file.
     await userEvent.click(screen.getByText("wine.owl"))
     await act(async () => isRead({}))
@@ -278,7 +278,7 @@ describe("in a browser", () => {
   })
 
   test("a file opens when its ontology is loaded, or when nobody can tell", async () => {
-    server.answer({ [IS_LOADED]: { data: { exists: true, graphSize: 7 } } })
+    server.answer({ [isLoaded]: { data: { exists: true, graphSize: 7 } } })
     open()
     await userEvent.click(await screen.findByText("wine.owl"))
     await userEvent.click(screen.getByText("cheese.ttl"))
@@ -287,7 +287,7 @@ describe("in a browser", () => {
 
   test("a late answer opens no file once the user has left its project", async () => {
     let answer = (_: unknown) => {}
-    server.answer({ [IS_LOADED]: () => new Promise(resolve => (answer = resolve)) })
+    server.answer({ [isLoaded]: () => new Promise(resolve => (answer = resolve)) })
     const { unmount } = open()
     await userEvent.click(await screen.findByText("wine.owl"))
     unmount()
@@ -297,14 +297,14 @@ describe("in a browser", () => {
 
   test("editors change their own files only, viewers none", async () => {
     server.answer({
-      [LIST]: { files: [file("wine.owl"), file("law.ttl", "bob")], userProjectRole: "EDITOR" },
+      [list]: { files: [file("wine.owl"), file("law.ttl", "bob")], userProjectRole: "EDITOR" },
     })
     const { unmount } = open()
     await screen.findByRole("button", { name: "Actions for wine.owl" })
     expect(screen.queryByRole("button", { name: "Actions for law.ttl" })).toBeNull()
     unmount()
 
-    server.answer({ [LIST]: { files: [], userProjectRole: "VIEWER" } })
+    server.answer({ [list]: { files: [], userProjectRole: "VIEWER" } })
     open()
     await screen.findByText("No files yet")
     for (const name of ["New File", "Upload File", "Upload Your First File"])

@@ -1,6 +1,6 @@
 import { Upload } from "lucide-react"
 import { useRef } from "react"
-import { listExtensions, UPLOAD_EXTENSIONS } from "../../../protocol/ontologyFiles.ts"
+import { listExtensions, uploadExtensions } from "../../../protocol/ontologyFiles.ts"
 import { Button, type ButtonProps } from "../../ui/Button.tsx"
 
 interface UploadButtonProps extends Pick<ButtonProps, "look" | "size" | "className" | "children"> {
@@ -28,7 +28,7 @@ export function UploadButton({ canUpload, isUploading, onFiles, ...button }: Upl
           type="file"
           hidden
           disabled={isUploading}
-          accept={listExtensions(UPLOAD_EXTENSIONS)}
+          accept={listExtensions(uploadExtensions)}
           onChange={event => {
             const files = [...(event.target.files ?? [])]
             // Otherwise the same file could not be chosen again.

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef } from "react"
 import type { ImportState } from "../../files/fileImports.ts"
 
 /** Stands for a file that has no id yet, since it is only being stored. */
-const ON_ITS_WAY = "on its way"
+const onItsWay = "on its way"
 
 /** Opens the file that the user has asked for once it has been read in, unless anything else is pressed meanwhile. */
 export function useAwaitedFile(
@@ -10,7 +10,7 @@ export function useAwaitedFile(
   imports: ReadonlyMap<string, ImportState>,
   open: (fileId: string) => void,
 ) {
-  const awaited = useRef<string | null>(isOnItsWay ? ON_ITS_WAY : null)
+  const awaited = useRef<string | null>(isOnItsWay ? onItsWay : null)
 
   useEffect(() => {
     const forget = () => {
@@ -33,12 +33,12 @@ export function useAwaitedFile(
   useEffect(() => openReady(), [imports])
 
   return {
-    awaitFile: (fileId = ON_ITS_WAY) => {
+    awaitFile: (fileId = onItsWay) => {
       awaited.current = fileId
     },
     /** A file has been stored. True when it is the one that the user waits for. */
     noteStored: (fileId: string): boolean => {
-      if (awaited.current !== ON_ITS_WAY) return false
+      if (awaited.current !== onItsWay) return false
       awaited.current = fileId
       return true
     },

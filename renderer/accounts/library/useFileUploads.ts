@@ -2,13 +2,7 @@ import { useEffect, useRef, useState } from "react"
 import type { UploadProgress } from "../../core/apiClient.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { estimateImportTime } from "../../files/fileImports.ts"
-import {
-  LARGE_FILE,
-  refuseFile,
-  SLOW_FILE,
-  takenNameText,
-  uploadFailureText,
-} from "../../files/fileUploads.ts"
+import { largeFile, refuseFile, slowFile, takenNameText, uploadFailureText } from "../../files/fileUploads.ts"
 import { newOntologyTemplate } from "../../files/newOntologyTemplate.ts"
 import { findStoredFile, formatFileSize } from "../../files/projectFiles.ts"
 import { freeCopyName, replaceStoredFile, storeFile } from "../../files/storeFile.ts"
@@ -76,8 +70,8 @@ export function useFileUploads({
     { name, isNameFree, replaces }: { name: string; isNameFree: boolean; replaces: string | undefined },
   ) => {
     const { size } = file
-    const isLarge = size > LARGE_FILE
-    const estimate = size > SLOW_FILE ? `${formatFileSize(size)} — ${estimateImportTime(size)}` : undefined
+    const isLarge = size > largeFile
+    const estimate = size > slowFile ? `${formatFileSize(size)} — ${estimateImportTime(size)}` : undefined
     const showPercent = (percent: number) =>
       setUpload({ fileName: name, percent, estimate, waiting: line.current.length - 1 })
     if (isLarge) showLibraryNotice(`Processing large file: ${name}...`, "success")

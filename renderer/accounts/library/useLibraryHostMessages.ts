@@ -6,8 +6,8 @@ import { isTrustedMessage } from "../../core/hostEnvironment.ts"
 import { wordsOf } from "../../core/readField.ts"
 import type { ProjectFile } from "../../files/projectFiles.ts"
 
-const LOOKUPS = 3
-const LOOKUP_INTERVAL = 1000
+const lookups = 3
+const lookupInterval = 1000
 
 interface LibraryHostMessages {
   readonly projectId: string
@@ -39,11 +39,11 @@ export function useLibraryHostMessages(library: LibraryHostMessages) {
         const file = findStored(files, stored)
         if (file) library.onStored(file)
         if (file || !(stored.uploadedFileId || stored.uploadedFileName)) break
-        if (lookup === LOOKUPS) {
+        if (lookup === lookups) {
           console.warn("[ProjectLibrary] A stored file has not appeared in the list:", stored)
           break
         }
-        await delay(LOOKUP_INTERVAL)
+        await delay(lookupInterval)
       }
       if (isShown()) await library.loadStorageUsage()
     },

@@ -7,14 +7,14 @@ interface LibraryNotice {
   readonly kind: "success" | "error"
 }
 
-const DURATION = 3000
+const duration = 3000
 
 /** The library's one notice at a time; a new one takes the place of the last. */
 export function useLibraryNotice() {
   const [notice, setNotice] = useState<LibraryNotice | null>(null)
   useEffect(() => {
     if (!notice) return
-    const timer = setTimeout(() => setNotice(null), DURATION)
+    const timer = setTimeout(() => setNotice(null), duration)
     return () => clearTimeout(timer)
   }, [notice])
   const showLibraryNotice: ShowLibraryNotice = useCallback((text, kind) => setNotice({ text, kind }), [])

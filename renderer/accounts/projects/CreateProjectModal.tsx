@@ -5,8 +5,8 @@ import { apiErrorText } from "../../core/apiErrorText.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { validateDescription, validateProjectName } from "../../core/inputValidation.ts"
 import { Button } from "../../ui/Button.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Field } from "../../ui/Field.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { DescriptionField } from "../DescriptionField.tsx"
@@ -101,7 +101,7 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
 
   if (!isOpen) return null
   return (
-    <ModalFrame
+    <DialogFrame
       title="Create New Project"
       onClose={onClose}
       onSubmit={() => void create()}
@@ -157,7 +157,7 @@ export function CreateProjectModal({ isOpen, onClose, onSuccess }: CreateProject
           />
         </fieldset>
       )}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

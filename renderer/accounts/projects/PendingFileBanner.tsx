@@ -1,6 +1,6 @@
 import { FileInput, Paperclip } from "lucide-react"
 import { type ReactNode, useState } from "react"
-import { listExtensions, UPLOAD_EXTENSIONS } from "../../../protocol/ontologyFiles.ts"
+import { listExtensions, uploadExtensions } from "../../../protocol/ontologyFiles.ts"
 import type { PickedFile } from "../../core/pickOntologyFile.ts"
 import { formatFileSize } from "../../files/projectFiles.ts"
 import { Button } from "../../ui/Button.tsx"
@@ -34,7 +34,7 @@ export function PendingFileBanner({ pendingFile, onOpenLocalFile, onCancel }: Pe
       look="border-line bg-sunken"
       icon={<FileInput size={18} className="text-faint" />}
       title="Open a local ontology file"
-      text={`Pick a file from your computer: ${listExtensions(UPLOAD_EXTENSIONS)}`}
+      text={`Pick a file from your computer: ${listExtensions(uploadExtensions)}`}
     >
       <Button
         busy={isOpening}

@@ -17,7 +17,7 @@ import { ProjectDashboard } from "./ProjectDashboard.tsx"
 import type { ProjectRecord } from "./projects.ts"
 import { workspacePermissions } from "./useDashboardPermissions.ts"
 
-const LIST = "GET /api/projects/my"
+const list = "GET /api/projects/my"
 
 const project = (name: string, rest: Partial<ProjectRecord> = {}): ProjectRecord => ({
   projectId: name.toLowerCase(),
@@ -35,7 +35,7 @@ const onSelectProject = vi.fn()
 
 beforeEach(() => {
   for (const level of ["log", "warn", "error"] as const) vi.spyOn(console, level).mockImplementation(() => {})
-  server = testServer({ [LIST]: { projects: [project("Wine", { description: "Grapes" }), project("Law")] } })
+  server = testServer({ [list]: { projects: [project("Wine", { description: "Grapes" }), project("Law")] } })
 })
 afterEach(() => {
   onSelectProject.mockReset()
@@ -106,7 +106,7 @@ describe("in the desktop application", () => {
 
   test("a new project is private, and a taken name creates none", async () => {
     server.answer({
-      [LIST]: { projects: [] },
+      [list]: { projects: [] },
       "GET /api/projects/check": ({ url }: { url: string }) => ({ exists: url.includes("name=Wine&") }),
       "POST /api/projects": {},
     })
@@ -183,19 +183,19 @@ describe("in the desktop application", () => {
   })
 
   test("an entry that is no project doesn't keep the others from the screen", async () => {
-    server.answer({ [LIST]: { projects: [null, {}, project("Wine")] } })
+    server.answer({ [list]: { projects: [null, {}, project("Wine")] } })
     open()
     await screen.findByRole("button", { name: "Wine" })
     screen.getByRole("heading", { name: "Projects (1)" })
   })
 
   test("a failed load offers to try again, and nothing that ends on a sign-in form", async () => {
-    server.answer({ [LIST]: refuse(401, "No valid session.") })
+    server.answer({ [list]: refuse(401, "No valid session.") })
     open()
     await screen.findByText("Couldn't open this workspace")
     screen.getByText("No valid session.")
     expect(screen.getAllByRole("button").map(button => button.textContent)).toEqual(["Retry"])
-    server.answer({ [LIST]: { projects: [] } })
+    server.answer({ [list]: { projects: [] } })
     await press("Retry")
     await screen.findByText("No projects yet")
   })
@@ -216,7 +216,7 @@ describe("in a browser", () => {
   beforeEach(() => {
     inBrowser()
     server.answer({
-      [LIST]: { projects: [shared, project("Secret", { isPrivateRestricted: true })] },
+      [list]: { projects: [shared, project("Secret", { isPrivateRestricted: true })] },
       "GET /api/workspaces/w1": { name: "The lab", ownerId: "eve", members: team },
       "GET /api/projects/wine": { project: shared },
     })
@@ -227,11 +227,11 @@ describe("in a browser", () => {
     await screen.findByRole("heading", { name: "The lab" })
     const card = screen.getByRole<HTMLButtonElement>("button", { name: "Secret" })
     expect(card.disabled).toBe(true)
-    expect(server.requests.filter(request => request.startsWith(LIST))).toHaveLength(1)
+    expect(server.requests.filter(request => request.startsWith(list))).toHaveLength(1)
   })
 
   test("an ended session signs out", async () => {
-    server.answer({ [LIST]: refuse(401, "expired") })
+    server.answer({ [list]: refuse(401, "expired") })
     open()
     await waitFor(() => expect(localStorage.getItem("authToken")).toBeNull())
     expect(screen.queryByText("Couldn't open this workspace")).toBeNull()
@@ -240,13 +240,13 @@ describe("in a browser", () => {
   test("the list follows what others create and delete, and no other news", async () => {
     open()
     await screen.findByText("Wine")
-    server.answer({ [LIST]: { projects: [project("New")] } })
+    server.answer({ [list]: { projects: [project("New")] } })
     firePageEvent("workspaceEvent", { type: "MEMBER_JOINED" })
     await act(async () => {})
     screen.getByText("Wine")
     firePageEvent("workspaceEvent", { type: "PROJECT_CREATED" })
     await screen.findByText("New")
-    server.answer({ [LIST]: { projects: [project("Made while offline")] } })
+    server.answer({ [list]: { projects: [project("Made while offline")] } })
     attachReasoningJobTopics(() => () => {})
     onTestFinished(detachReasoningJobTopics)
     await screen.findByText("Made while offline")
@@ -256,9 +256,9 @@ describe("in a browser", () => {
     open()
     await screen.findByText("Wine")
     let answerLate = (_: unknown) => {}
-    server.answer({ [LIST]: () => new Promise(resolve => (answerLate = resolve)) })
+    server.answer({ [list]: () => new Promise(resolve => (answerLate = resolve)) })
     firePageEvent("workspaceEvent", { type: "PROJECT_CREATED" })
-    server.answer({ [LIST]: { projects: [project("New")] } })
+    server.answer({ [list]: { projects: [project("New")] } })
     firePageEvent("workspaceEvent", { type: "PROJECT_CREATED" })
     await screen.findByText("New")
     await act(async () => answerLate({ projects: [project("Old")] }))
@@ -273,7 +273,7 @@ describe("in a browser", () => {
     const dan = { userId: "dan", username: "dan", email: "dan@lab.org", role: "MEMBER" }
     server.answer({
       "GET /api/workspaces/w1": { name: "The lab", members: [...team, dan] },
-      [LIST]: { projects: [project("With Dan")] },
+      [list]: { projects: [project("With Dan")] },
     })
     await act(() => vi.advanceTimersByTimeAsync(15_000))
     await screen.findByText("With Dan")
@@ -295,7 +295,7 @@ describe("in a browser", () => {
   })
 
   test("people picked for one project are not picked for the next", async () => {
-    server.answer({ [LIST]: { projects: [shared, { ...shared, projectId: "law", name: "Law" }] } })
+    server.answer({ [list]: { projects: [shared, { ...shared, projectId: "law", name: "Law" }] } })
     open()
     await screen.findByText("Wine")
     await choose("Wine", "Project Settings")

@@ -2,7 +2,7 @@ import { useId } from "react"
 import type { ProjectRole } from "../../../protocol/routes/projects.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { Button } from "../../ui/Button.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { type Tab, Tabs } from "../../ui/Tabs.tsx"
 import { ProjectGeneralTab } from "./ProjectGeneralTab.tsx"
 import { ProjectMembersTab } from "./ProjectMembersTab.tsx"
@@ -34,7 +34,7 @@ export function ProjectSettingsModal(props: ProjectSettingsModalProps) {
   const tab = tabs.find(({ id }) => id === settings.projectSettingsTab)?.id ?? "general"
 
   return (
-    <ModalFrame
+    <DialogFrame
       title="Project Settings"
       subtitle={<span className="block truncate">{project.name}</span>}
       onClose={settings.closeProjectSettings}
@@ -75,7 +75,7 @@ export function ProjectSettingsModal(props: ProjectSettingsModalProps) {
         {tab === "members" && <ProjectMembersTab {...props} />}
         {tab === "danger" && <ProjectDangerZone onDelete={() => onDelete(project)} />}
       </div>
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

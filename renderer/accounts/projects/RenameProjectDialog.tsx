@@ -1,6 +1,6 @@
 import { Button } from "../../ui/Button.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Field } from "../../ui/Field.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 
 interface RenameProjectDialogProps {
@@ -22,7 +22,7 @@ export function RenameProjectDialog({
   onCancel,
 }: RenameProjectDialogProps) {
   return (
-    <ModalFrame
+    <DialogFrame
       title="Rename Project"
       width="small"
       onClose={onCancel}
@@ -49,6 +49,6 @@ export function RenameProjectDialog({
           />
         )}
       </Field>
-    </ModalFrame>
+    </DialogFrame>
   )
 }

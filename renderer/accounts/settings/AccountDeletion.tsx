@@ -4,7 +4,7 @@ import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Select } from "../../ui/Select.tsx"
 import { ConfirmModal } from "../ConfirmModal.tsx"
 import { keepSessionOn401, sessionFailureText } from "./keepSessionOn401.ts"
@@ -18,7 +18,7 @@ interface OwnedItem {
   readonly otherMembers: readonly OtherMember[]
 }
 
-const DELETE = "DELETE"
+const confirmation = "DELETE"
 
 export function AccountDeletion({ onMessage, onLogout }: SettingsActions) {
   const [items, setItems] = useState<readonly OwnedItem[]>([])
@@ -75,7 +75,7 @@ export function AccountDeletion({ onMessage, onLogout }: SettingsActions) {
         Delete Account
       </Button>
       {step === "impact" && (
-        <ModalFrame
+        <DialogFrame
           title="This is what deleting your account removes"
           onClose={() => setStep("closed")}
           footer={
@@ -101,7 +101,7 @@ export function AccountDeletion({ onMessage, onLogout }: SettingsActions) {
               />
             ))}
           </ul>
-        </ModalFrame>
+        </DialogFrame>
       )}
       <ConfirmModal
         isOpen={step === "confirmation"}
@@ -140,10 +140,10 @@ function ImpactRow({
       {count > 0 && (
         <Select
           aria-label={title}
-          value={receiver || DELETE}
-          onChange={({ target: { value } }) => onReceiver(value === DELETE ? "" : value)}
+          value={receiver || confirmation}
+          onChange={({ target: { value } }) => onReceiver(value === confirmation ? "" : value)}
         >
-          <option value={DELETE}>Delete anyway (removes everyone's access)</option>
+          <option value={confirmation}>Delete anyway (removes everyone's access)</option>
           {otherMembers.map(({ userId, username, email }) => (
             <option key={userId} value={userId}>
               {`Transfer to ${username} (${email})`}

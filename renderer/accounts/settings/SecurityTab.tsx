@@ -9,7 +9,7 @@ import { AccountDeletion } from "./AccountDeletion.tsx"
 import { keepSessionOn401, sessionFailureText } from "./keepSessionOn401.ts"
 import { type SettingsActions, SettingsSection } from "./SettingsSection.tsx"
 
-const LOGOUT_DELAY = 2000
+const logoutDelay = 2000
 const emptyForm = { currentPassword: "", newPassword: "", confirmPassword: "" }
 
 const fields = [
@@ -39,7 +39,7 @@ export function SecurityTab(props: SettingsActions) {
         setForm(emptyForm)
         // The session has ended on the server. Other requests must not call it expired before the user is signed
         // out, which happens also when the dialog is closed meanwhile.
-        await delay(LOGOUT_DELAY)
+        await delay(logoutDelay)
         onLogout()
       })
     } catch (error) {

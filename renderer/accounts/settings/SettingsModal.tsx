@@ -4,8 +4,8 @@ import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { Button } from "../../ui/Button.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Field } from "../../ui/Field.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Tabs } from "../../ui/Tabs.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { AboutTab } from "./AboutTab.tsx"
@@ -39,9 +39,9 @@ type TabId = (typeof tabs)[number]["id"]
 
 const inDesktop: readonly TabId[] = ["profile", "ai", "about"]
 /** Ties the footer's button to the one tab that it saves. */
-const WORKSPACE_FORM = "workspace-settings"
-const MESSAGE_DURATION = 3000
-const CLOSE_DELAY = 1500
+const workspaceForm = "workspace-settings"
+const messageDuration = 3000
+const closeDelay = 1500
 
 /** The user's own settings. */
 export function SettingsModal({ isOpen, ...props }: SettingsModalProps) {
@@ -66,13 +66,13 @@ function OpenSettings({
 
   useEffect(() => {
     if (!message) return
-    const timer = setTimeout(() => setMessage(null), MESSAGE_DURATION)
+    const timer = setTimeout(() => setMessage(null), messageDuration)
     return () => clearTimeout(timer)
   }, [message])
 
   useEffect(() => {
     if (!isSaved) return
-    const timer = setTimeout(onClose, CLOSE_DELAY)
+    const timer = setTimeout(onClose, closeDelay)
     return () => clearTimeout(timer)
   }, [isSaved, onClose])
 
@@ -100,7 +100,7 @@ function OpenSettings({
 
   const isWorkspaceTab = tab === "workspace"
   return (
-    <ModalFrame
+    <DialogFrame
       flush
       title="Settings"
       subtitle={user.workspaceName || "Workspace Settings"}
@@ -120,7 +120,7 @@ function OpenSettings({
                 <Button
                   look="primary"
                   type="submit"
-                  form={WORKSPACE_FORM}
+                  form={workspaceForm}
                   busy={isSaving}
                   disabled={isSaving || !isWorkspaceOwner}
                 >
@@ -155,7 +155,7 @@ function OpenSettings({
             <SettingsSection title="Workspace Settings">
               <form
                 noValidate
-                id={WORKSPACE_FORM}
+                id={workspaceForm}
                 onSubmit={event => {
                   event.preventDefault()
                   void renameWorkspace()
@@ -194,7 +194,7 @@ function OpenSettings({
           {tab === "about" && <AboutTab />}
         </div>
       </div>
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

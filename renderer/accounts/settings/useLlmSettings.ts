@@ -24,7 +24,7 @@ interface ProviderDraft {
   readonly isLive?: boolean
 }
 
-const SHORTEST_KEY = 10
+const shortestKey = 10
 
 /** The form's state. Nothing of it is kept before it is saved; each provider has a key and a model of its own. */
 export function useLlmSettings({
@@ -96,7 +96,7 @@ export function useLlmSettings({
 
   const testConnection = async () => {
     const { fail, succeed } = beginAction()
-    if (key.trim().length < SHORTEST_KEY) return fail("API key seems too short. Please check it.")
+    if (key.trim().length < shortestKey) return fail("API key seems too short. Please check it.")
     const { live } = await fetchModels("test")
     if (live) succeed(`✓ ${label} key is valid.`)
     else fail(`${label} did not accept the key, or could not be reached.`)

@@ -4,8 +4,8 @@ import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import { validateDescription, validateWorkspaceName } from "../../core/inputValidation.ts"
 import { Button } from "../../ui/Button.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Field } from "../../ui/Field.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { DescriptionField } from "../DescriptionField.tsx"
@@ -64,7 +64,7 @@ export function CreateWorkspaceDialog({ onClose, onCreated, askToConfirm }: Crea
   }
 
   return (
-    <ModalFrame
+    <DialogFrame
       title="Create New Workspace"
       width="small"
       closesOnBackdrop={false}
@@ -118,7 +118,7 @@ export function CreateWorkspaceDialog({ onClose, onCreated, askToConfirm }: Crea
         value={description}
         onChange={setDescription}
       />
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

@@ -3,8 +3,8 @@ import type { InvitedRole } from "../../../protocol/routes/workspaces.ts"
 import { validateEmail, validateRole } from "../../core/inputValidation.ts"
 import { readText } from "../../core/readField.ts"
 import { Button } from "../../ui/Button.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Field } from "../../ui/Field.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Select } from "../../ui/Select.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
@@ -18,7 +18,7 @@ interface InviteWorkspaceMemberModalProps {
   readonly onInvite: (email: string, role: InvitedRole) => Promise<unknown>
 }
 
-const CLOSE_DELAY = 1500
+const closeDelay = 1500
 
 export function InviteWorkspaceMemberModal({ isOpen, ...props }: InviteWorkspaceMemberModalProps) {
   // Each opening starts anew, and closing ends what still runs.
@@ -39,7 +39,7 @@ function InvitationForm({
 
   useEffect(() => {
     if (state !== "sent") return
-    const timer = setTimeout(onClose, CLOSE_DELAY)
+    const timer = setTimeout(onClose, closeDelay)
     return () => clearTimeout(timer)
   }, [state, onClose])
 
@@ -62,7 +62,7 @@ function InvitationForm({
   }
 
   return (
-    <ModalFrame
+    <DialogFrame
       title="Invite Workspace Member"
       subtitle={workspaceName}
       width="small"
@@ -130,6 +130,6 @@ function InvitationForm({
           non-private projects on join.
         </p>
       </div>
-    </ModalFrame>
+    </DialogFrame>
   )
 }

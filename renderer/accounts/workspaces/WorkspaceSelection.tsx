@@ -10,9 +10,9 @@ import { openFeedbackPage } from "../../core/feedbackRoutes.ts"
 import { VersionBadge } from "../../core/VersionBadge.tsx"
 import { AppLogo } from "../../ui/AppLogo.tsx"
 import { Button } from "../../ui/Button.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { EmptyState } from "../../ui/EmptyState.tsx"
 import { FullPage } from "../../ui/FullPage.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { TextButton } from "../../ui/TextButton.tsx"
@@ -212,7 +212,7 @@ function DeleteWorkspaceDialog({
   readonly onCancel: () => void
 }) {
   return (
-    <ModalFrame
+    <DialogFrame
       title="Delete Workspace?"
       role="alertdialog"
       width="small"
@@ -233,7 +233,7 @@ function DeleteWorkspaceDialog({
       </p>
       <p className="text-muted">This action cannot be undone.</p>
       {error && <Notice tone="error">{error}</Notice>}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 
@@ -249,7 +249,7 @@ function PendingInvitationDialog({
   readonly onDecline: () => void
 }) {
   return (
-    <ModalFrame
+    <DialogFrame
       title="Workspace Invitation"
       icon={<Mail size={18} className="text-warning" />}
       width="small"
@@ -278,6 +278,6 @@ function PendingInvitationDialog({
         You've been invited to join <strong>{invitation.workspaceName}</strong>.
       </p>
       {invitation.invitedEmail && <p className="text-muted">Invited as: {invitation.invitedEmail}</p>}
-    </ModalFrame>
+    </DialogFrame>
   )
 }

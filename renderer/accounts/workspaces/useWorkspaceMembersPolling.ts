@@ -5,7 +5,7 @@ import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import type { AuthUser } from "../../core/session.ts"
 import { toMemberRows, type WorkspaceMemberRowData } from "./workspaceMembers.ts"
 
-const POLL_INTERVAL = 15_000
+const pollInterval = 15_000
 
 export type WorkspaceMembersState = ReturnType<typeof useWorkspaceMembersPolling>
 
@@ -30,7 +30,7 @@ export function useWorkspaceMembersPolling(user: AuthUser | null) {
   }, [workspaceId])
 
   useEffect(() => {
-    const timer = setInterval(refreshMembers, POLL_INTERVAL)
+    const timer = setInterval(refreshMembers, pollInterval)
     return () => clearInterval(timer)
   }, [refreshMembers])
 

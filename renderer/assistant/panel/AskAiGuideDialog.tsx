@@ -2,7 +2,7 @@ import { BookOpen } from "lucide-react"
 import type { ReactNode } from "react"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { retrievalAttempts, sessionTokenBudget } from "../settings.ts"
 
 const ASSISTANT_ERROR_GUIDE = [
@@ -94,7 +94,7 @@ const range = ({ min, max }: { readonly min: number; readonly max: number }) =>
 /** How to work with the assistant. */
 export function AskAiGuideDialog({ onClose }: { readonly onClose: () => void }) {
   return (
-    <ModalFrame
+    <DialogFrame
       title="Ask AI Guide"
       icon={<BookOpen />}
       width="large"
@@ -169,7 +169,7 @@ export function AskAiGuideDialog({ onClose }: { readonly onClose: () => void }) 
           </div>
         ))}
       </Section>
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

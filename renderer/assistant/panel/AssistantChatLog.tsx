@@ -12,7 +12,7 @@ import { ReviewEntryView } from "./ReviewEntryView.tsx"
 import { UsagePanel } from "./UsagePanel.tsx"
 
 /** Whoever has scrolled up further than this is reading. */
-const FOLLOWING_DISTANCE = 120
+const followingDistance = 120
 
 /** What was said so far. */
 export function AssistantChatLog({ isReady }: { readonly isReady: boolean }) {
@@ -57,7 +57,7 @@ function useFollowingScroll() {
     const onScroll = () => {
       if (!element) return
       const { scrollHeight, scrollTop, clientHeight } = element
-      isFollowing.current = scrollHeight - scrollTop - clientHeight <= FOLLOWING_DISTANCE
+      isFollowing.current = scrollHeight - scrollTop - clientHeight <= followingDistance
     }
     element?.addEventListener("scroll", onScroll, { passive: true })
     return () => element?.removeEventListener("scroll", onScroll)
@@ -117,7 +117,7 @@ const ChatEntryView = memo(function ChatEntryView({
   )
 })
 
-const COPIED_MS = 1500
+const copiedMs = 1500
 
 function CopyAnswer({ text }: { readonly text: string }) {
   const [copies, setCopies] = useState(0)
@@ -125,7 +125,7 @@ function CopyAnswer({ text }: { readonly text: string }) {
   useEffect(() => {
     if (copies === 0) return
     setIsCopied(true)
-    const timer = setTimeout(() => setIsCopied(false), COPIED_MS)
+    const timer = setTimeout(() => setIsCopied(false), copiedMs)
     return () => clearTimeout(timer)
   }, [copies])
   return (

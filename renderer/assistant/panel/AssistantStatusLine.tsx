@@ -5,7 +5,7 @@ import { cancelRun } from "../chats.ts"
 import { useOntologyChat } from "./ChatContext.ts"
 import { useNow } from "./useNow.ts"
 
-const LONG_STAGE_MS = 3000
+const longStageMs = 3000
 
 /** What the assistant is doing, and what it may still read. */
 export function AssistantStatusLine({
@@ -29,7 +29,7 @@ export function AssistantStatusLine({
       <span role="status" className="min-w-0 wrap-break-word">
         {statusText || "Working..."}
       </span>
-      {elapsed >= LONG_STAGE_MS && <span className="tabular-nums">({Math.round(elapsed / 1000)}s)</span>}
+      {elapsed >= longStageMs && <span className="tabular-nums">({Math.round(elapsed / 1000)}s)</span>}
       <span className="ml-auto flex items-center gap-2">
         {liveBudget && (
           <Badge>

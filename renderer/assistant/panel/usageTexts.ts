@@ -42,9 +42,9 @@ export function summarizeToolArgs(tool: string, args: unknown): string {
   return JSON.stringify(args) ?? ""
 }
 
-const PREVIEW_LENGTH = 800
+const previewLength = 800
 
 export function previewToolResult(result: unknown): string {
   const text = JSON.stringify(result, undefined, 2) ?? String(result)
-  return text.length > PREVIEW_LENGTH ? `${text.slice(0, PREVIEW_LENGTH)}…` : text
+  return text.length > previewLength ? `${text.slice(0, previewLength)}…` : text
 }

@@ -1,23 +1,23 @@
 import type { FoundIris, IriOccurrence } from "./checkDeclaredIris.ts"
 import { splitTopLevel } from "./splitTopLevel.ts"
 
-const RDF = "http://www.w3.org/1999/02/22-rdf-syntax-ns#"
-const RDFS = "http://www.w3.org/2000/01/rdf-schema#"
-const OWL = "http://www.w3.org/2002/07/owl#"
+const rdf = "http://www.w3.org/1999/02/22-rdf-syntax-ns#"
+const rdfs = "http://www.w3.org/2000/01/rdf-schema#"
+const owl = "http://www.w3.org/2002/07/owl#"
 
-const RDF_TYPE_IRI = `${RDF}type`
+const RDF_TYPE_IRI = `${rdf}type`
 const DECLARATION_TYPE_IRIS = new Set([
   ...["Class", "ObjectProperty", "DatatypeProperty", "AnnotationProperty", "NamedIndividual"].map(
-    name => OWL + name,
+    name => owl + name,
   ),
-  `${RDFS}Datatype`,
+  `${rdfs}Datatype`,
 ])
 const REFERENCE_PREDICATE_IRIS = new Set([
-  ...["subClassOf", "subPropertyOf", "domain", "range"].map(name => RDFS + name),
+  ...["subClassOf", "subPropertyOf", "domain", "range"].map(name => rdfs + name),
   ...["equivalentClass", "equivalentProperty", "disjointWith", "someValuesFrom", "allValuesFrom"].map(
-    name => OWL + name,
+    name => owl + name,
   ),
-  ...["onProperty", "onClass", "sameAs", "differentFrom", "inverseOf"].map(name => OWL + name),
+  ...["onProperty", "onClass", "sameAs", "differentFrom", "inverseOf"].map(name => owl + name),
 ])
 
 /** An IRI or a prefixed name and what follows it. */

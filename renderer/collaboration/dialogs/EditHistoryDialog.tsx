@@ -5,8 +5,8 @@ import { apiClient } from "../../core/apiClient.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { EmptyState } from "../../ui/EmptyState.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Select } from "../../ui/Select.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { describeHistoryEntry, formatHistoryTime } from "./historyTexts.ts"
@@ -43,7 +43,7 @@ export function EditHistoryDialog({ projectId, isOpen, onClose }: EditHistoryDia
   if (!isOpen) return null
 
   return (
-    <ModalFrame
+    <DialogFrame
       title="Edit History"
       subtitle={`(${entries.length} operations)`}
       icon={<Clock size={18} />}
@@ -87,7 +87,7 @@ export function EditHistoryDialog({ projectId, isOpen, onClose }: EditHistoryDia
           ))}
         </ul>
       )}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

@@ -18,8 +18,8 @@ import { apiClient } from "../../core/apiClient.ts"
 import { Badge, type Tone } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { type Tab, Tabs } from "../../ui/Tabs.tsx"
 import {
@@ -66,7 +66,7 @@ export function PRsModal(props: PRsModalProps) {
   const none = filter === "PENDING" ? "No pending changes to review." : `No ${filter.toLowerCase()} changes.`
 
   return (
-    <ModalFrame
+    <DialogFrame
       title="Pull Requests"
       subtitle={pending > 0 && `${pending} pending`}
       icon={<GitPullRequest size={18} />}
@@ -106,7 +106,7 @@ export function PRsModal(props: PRsModalProps) {
             onDecideAll={decision => void reviewAllForUser(group, decision)}
           />
         ))}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

@@ -4,8 +4,8 @@ import type { ProjectShare as ShareAnswer } from "../../../protocol/routes/proje
 import { apiClient } from "../../core/apiClient.ts"
 import { readField } from "../../core/readField.ts"
 import { Button } from "../../ui/Button.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Select } from "../../ui/Select.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
@@ -45,7 +45,7 @@ function DialogOfProject({ isOpen, onClose, projectId }: ShareDialogProps) {
   const emails = share?.sharedWithEmails ?? []
 
   return (
-    <ModalFrame
+    <DialogFrame
       title="Share File"
       onClose={onClose}
       onSubmit={() => void add()}
@@ -107,7 +107,7 @@ function DialogOfProject({ isOpen, onClose, projectId }: ShareDialogProps) {
         </>
       )}
       {error && <Notice tone="error">{error}</Notice>}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

@@ -1,7 +1,7 @@
 import { CircleCheck, CircleX, TriangleAlert } from "lucide-react"
 import { type ReactNode, useEffect, useState } from "react"
 import { Button } from "../../ui/Button.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { ProgressBar } from "../../ui/ProgressBar.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { draftCopyEstimate } from "./draftCopyEstimate.ts"
@@ -61,12 +61,12 @@ export function DraftCopyProgressDialog({
   }
 }
 
-const DOT_TIME = 500
+const dotTime = 500
 
 function Copying({ tripleCount }: { readonly tripleCount: number | null | undefined }) {
   const [dots, setDots] = useState(0)
   useEffect(() => {
-    const timer = setInterval(() => setDots(before => (before + 1) % 4), DOT_TIME)
+    const timer = setInterval(() => setDots(before => (before + 1) % 4), dotTime)
     return () => clearInterval(timer)
   }, [])
   const title = "Creating your draft"
@@ -103,7 +103,7 @@ function Phase({
   readonly children: ReactNode
 }) {
   return (
-    <ModalFrame
+    <DialogFrame
       {...frame}
       width="small"
       hasCross={false}
@@ -119,6 +119,6 @@ function Phase({
       }
     >
       <div className="pb-2 text-muted">{children}</div>
-    </ModalFrame>
+    </DialogFrame>
   )
 }

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from "react"
 import { TextButton } from "../../ui/TextButton.tsx"
 
-const ROWS_AT_ONCE = 200
+const rowsAtOnce = 200
 
 /** The first rows of a list, and more on request: a draft may hold a whole merged ontology. */
 export function FirstRows<Row>({
@@ -13,7 +13,7 @@ export function FirstRows<Row>({
   readonly isAlwaysShown?: (row: Row) => boolean
   readonly children: (row: Row, index: number) => ReactNode
 }) {
-  const [limit, setLimit] = useState(ROWS_AT_ONCE)
+  const [limit, setLimit] = useState(rowsAtOnce)
   const shown = rows.flatMap((row, index) => (index < limit || isAlwaysShown(row) ? [{ row, index }] : []))
   const left = rows.length - shown.length
   return (
@@ -22,7 +22,7 @@ export function FirstRows<Row>({
       {left > 0 && (
         <p className="px-2 py-1 text-sm text-muted">
           {left.toLocaleString()} more are not listed yet.{" "}
-          <TextButton onClick={() => setLimit(limit + ROWS_AT_ONCE)}>Show more</TextButton>
+          <TextButton onClick={() => setLimit(limit + rowsAtOnce)}>Show more</TextButton>
         </p>
       )}
     </>

@@ -6,7 +6,7 @@ import { apiErrorText } from "../../core/apiErrorText.ts"
 import { delay } from "../../core/delay.ts"
 import { fieldIn, textIn } from "../../core/serverAnswers.ts"
 import { Button } from "../../ui/Button.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { PulledDifferences } from "./PulledDifferences.tsx"
@@ -18,7 +18,7 @@ type PullState =
   | PullFindings
 
 /** Long enough to be read. */
-const DONE_TIME = 600
+const doneTime = 600
 
 /** Brings what others have changed in public into the user's draft. Drawn anew for each opening. */
 export function PullFromPublicModal({
@@ -69,7 +69,7 @@ export function PullFromPublicModal({
       })
     setState(next)
     if (next.phase !== "done") return
-    await delay(DONE_TIME)
+    await delay(doneTime)
     onConfirm()
     onClose()
   }
@@ -81,7 +81,7 @@ export function PullFromPublicModal({
   const isReady = state.phase === "ready"
   const areAllChosen = isReady && state.conflicts.every(({ entityIri }) => choices[entityIri])
   return (
-    <ModalFrame
+    <DialogFrame
       title="Pull from Public"
       width="large"
       onClose={onClose}
@@ -105,7 +105,7 @@ export function PullFromPublicModal({
       ) : (
         <Progress state={state} onRetry={() => void analyzePullFromPublic()} />
       )}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

@@ -1,6 +1,6 @@
 import { GitMerge } from "lucide-react"
 import { classNames } from "../../ui/classNames.ts"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { ChooseSource } from "./ChooseSource.tsx"
 import { ConfigureMerge } from "./ConfigureMerge.tsx"
 import { MergeCompleted } from "./MergeCompleted.tsx"
@@ -30,7 +30,7 @@ function OpenWizard({ onClose, availableFiles = [], ...targets }: Omit<MergeWiza
   const { projectTitle } = targets
   const parts = { wizard, projectTitle, onClose }
   return (
-    <ModalFrame
+    <DialogFrame
       title="Merge Ontologies"
       icon={<GitMerge size={18} />}
       subtitle={[
@@ -54,7 +54,7 @@ function OpenWizard({ onClose, availableFiles = [], ...targets }: Omit<MergeWiza
       {step === 2 && <ReviewMerge {...parts} />}
       {step === 3 && <ConfigureMerge {...parts} />}
       {step === 4 && <MergeCompleted {...parts} />}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

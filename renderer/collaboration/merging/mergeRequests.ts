@@ -24,7 +24,7 @@ export interface MergeChoices {
   readonly targetVersion: number | undefined
 }
 
-const DOWNLOAD_TIMEOUT = 300_000
+const downloadTimeout = 300_000
 
 function targetQuery(projectId: string, destination: MergeDestination) {
   return destination.kind === "existingFile"
@@ -87,7 +87,7 @@ export async function downloadMerged(
 async function fetchDownloadWithTimeout(
   url: string,
   options: RequestInit,
-  timeout = DOWNLOAD_TIMEOUT,
+  timeout = downloadTimeout,
 ): Promise<Response> {
   const controller = new AbortController()
   const timer = setTimeout(() => controller.abort(), timeout)

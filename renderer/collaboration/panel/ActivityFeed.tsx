@@ -4,8 +4,8 @@ import type { TrackedChange } from "../../../protocol/routes/collaboration.ts"
 import { navigateToEntity } from "../../editing/navigateToEntity.ts"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { useCollaboration } from "../CollaborationContext.tsx"
 import { ChangeDetailPane } from "./ChangeDetailPane.tsx"
 import {
@@ -17,7 +17,7 @@ import {
 } from "./feedTexts.ts"
 import { useChangeFeed } from "./useChangeFeed.ts"
 
-const SHORT_FEED = 5
+const shortFeed = 5
 
 interface Question {
   readonly text: string
@@ -86,7 +86,7 @@ export function ActivityFeed({
           </p>
         )}
         <ul aria-label="Recent changes">
-          {(showsAll ? changes : changes.slice(0, SHORT_FEED)).map(change => (
+          {(showsAll ? changes : changes.slice(0, shortFeed)).map(change => (
             <li key={change.id}>
               <FeedRow
                 change={change}
@@ -96,9 +96,9 @@ export function ActivityFeed({
             </li>
           ))}
         </ul>
-        {changes.length > SHORT_FEED && (
+        {changes.length > shortFeed && (
           <Button look="quiet" size="small" className="self-start" onClick={() => setShowsAll(!showsAll)}>
-            {showsAll ? "Show less" : `Show ${changes.length - SHORT_FEED} more`}
+            {showsAll ? "Show less" : `Show ${changes.length - shortFeed} more`}
           </Button>
         )}
       </section>
@@ -129,7 +129,7 @@ export function ActivityFeed({
 
 function RollbackQuestion({ text, onConfirm, onClose }: Question & { readonly onClose: () => void }) {
   return (
-    <ModalFrame
+    <DialogFrame
       title="Rollback"
       role="alertdialog"
       width="small"
@@ -150,7 +150,7 @@ function RollbackQuestion({ text, onConfirm, onClose }: Question & { readonly on
       }
     >
       <p className="text-muted">{text}</p>
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

@@ -18,7 +18,7 @@ import {
 import { MergeChangeRow } from "./MergeChangeRow.tsx"
 import { countOf } from "./pullRequestTexts.ts"
 
-const CONFLICTS_LISTED = 5
+const conflictsListed = 5
 
 /** What the author of a pull request did, edit by edit. */
 export function ChangeNotes({
@@ -41,13 +41,13 @@ export function ChangeNotes({
           tone="warning"
           title={`${countOf(conflicts.length, "merge conflict")} — same entities changed publicly`}
         >
-          {conflicts.slice(0, CONFLICTS_LISTED).map(({ entityIRI, entityLabel, changedBy }) => (
+          {conflicts.slice(0, conflictsListed).map(({ entityIRI, entityLabel, changedBy }) => (
             <p key={entityIRI}>
               · {entityLabel || iriLocalName(entityIRI)}
               {changedBy && ` (by ${changedBy})`}
             </p>
           ))}
-          {conflicts.length > CONFLICTS_LISTED && <p>…and {conflicts.length - CONFLICTS_LISTED} more</p>}
+          {conflicts.length > conflictsListed && <p>…and {conflicts.length - conflictsListed} more</p>}
         </Notice>
       )}
       {conflictType === "MAIN_CHANGED" && conflicts.length === 0 && (

@@ -6,8 +6,8 @@ import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { classNames } from "../../ui/classNames.ts"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Tabs } from "../../ui/Tabs.tsx"
 import { PullRequestCard, type PullRequestDesk } from "./PullRequestCard.tsx"
@@ -107,7 +107,7 @@ export function DraftPullRequestsModal({
   }
   const open = lists.open.length
   return (
-    <ModalFrame
+    <DialogFrame
       title={<>Pull Requests {open > 0 && <Badge tone="accent">{open}</Badge>}</>}
       label="Pull Requests"
       width="large"
@@ -174,6 +174,6 @@ export function DraftPullRequestsModal({
           </ul>
         ))}
       </div>
-    </ModalFrame>
+    </DialogFrame>
   )
 }

@@ -2,8 +2,8 @@ import { useEffect, useState } from "react"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type { DraftPrChangeSet } from "../../../protocol/routes/pullRequests.ts"
 import { Button } from "../../ui/Button.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Field } from "../../ui/Field.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { TextArea } from "../../ui/TextArea.tsx"
@@ -87,7 +87,7 @@ export function RevertPullRequestDialog({
   }
 
   return (
-    <ModalFrame
+    <DialogFrame
       title={title ? `${text.title}: ${title}` : text.title}
       label={text.title}
       onClose={onClose}
@@ -129,7 +129,7 @@ export function RevertPullRequestDialog({
         </Field>
       )}
       {error && <Notice tone="error">{error}</Notice>}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

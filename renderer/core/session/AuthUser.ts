@@ -1,7 +1,7 @@
 import type { LocalProfile } from "../../../protocol/requestChannels.ts"
 import type { DeploymentType } from "../apiClient.ts"
 import { decodeAuthToken } from "../authToken.ts"
-import { DESKTOP_USER_ID } from "../hostEnvironment.ts"
+import { desktopUserId } from "../hostEnvironment.ts"
 import { readText } from "../readField.ts"
 
 export interface AuthUser {
@@ -19,15 +19,15 @@ export interface AuthUser {
 }
 
 /** Stands where the local user has told no address; nobody can be reached there. */
-const DESKTOP_PLACEHOLDER_EMAIL = "desktop-user@localhost"
+const desktopPlaceholderEmail = "desktop-user@localhost"
 
 /** The desktop application's one user, who is signed in from the start. */
 export function makeDesktopLocalUser(profile?: LocalProfile | null): AuthUser {
   return {
     token: "",
-    userId: DESKTOP_USER_ID,
+    userId: desktopUserId,
     username: readText(profile, "name") ?? "Desktop User",
-    email: readText(profile, "email") ?? DESKTOP_PLACEHOLDER_EMAIL,
+    email: readText(profile, "email") ?? desktopPlaceholderEmail,
     roles: ["ROLE_USER"],
     isAdmin: false,
     workspaceId: "desktop-workspace-local",
@@ -38,7 +38,7 @@ export function makeDesktopLocalUser(profile?: LocalProfile | null): AuthUser {
 
 /** Whether somebody could answer this user by mail. */
 export function isReachable({ email }: Pick<AuthUser, "email">): boolean {
-  return email !== "" && email !== DESKTOP_PLACEHOLDER_EMAIL
+  return email !== "" && email !== desktopPlaceholderEmail
 }
 
 type Known = Partial<Omit<AuthUser, "token">>

@@ -1,5 +1,5 @@
 import { clear, createStore } from "idb-keyval"
-import { apiClient, MAINTENANCE_TEXT } from "../apiClient.ts"
+import { apiClient, maintenanceText } from "../apiClient.ts"
 import { requestMaintenanceStatus, requestWorkspace } from "../authRequests.ts"
 import { decodeAuthToken, isOlderToken, isTokenExpired } from "../authToken.ts"
 import { localStore } from "../browserStorage.ts"
@@ -36,10 +36,10 @@ export interface SessionLife {
   followServerAndHost(): () => void
 }
 
-const SESSION_CHECK_INTERVAL = 60_000
+const sessionCheckInterval = 60_000
 /** A host that has not told by then who is signed in may never do. */
-const HOST_PATIENCE = 10_000
-const EXPIRED_TEXT = "Session expired. Please login again."
+const hostPatience = 10_000
+const expiredText = "Session expired. Please login again."
 
 /** How a session is found again, kept true and ended. */
 export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
@@ -61,7 +61,7 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
       needsWorkspaceSelection: false,
       workspaceResetPending: false,
       signOuts: signOuts + 1,
-      ...(isExpired ? { sessionExpiredMessage: EXPIRED_TEXT } : {}),
+      ...(isExpired ? { sessionExpiredMessage: expiredText } : {}),
     }))
     window.vscode?.postMessage({ type: "logout" })
   }
@@ -159,7 +159,7 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
   async function checkMaintenance(): Promise<void> {
     const status = await requestMaintenanceStatus()
     if (!status?.active) return
-    set({ maintenanceActive: true, maintenanceMessage: status.message || MAINTENANCE_TEXT })
+    set({ maintenanceActive: true, maintenanceMessage: status.message || maintenanceText })
   }
 
   function checkSession(): void {
@@ -211,7 +211,7 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
 
     async resumeAfterMaintenance() {
       const status = await requestMaintenanceStatus()
-      if (status?.active) set({ maintenanceMessage: status.message || MAINTENANCE_TEXT })
+      if (status?.active) set({ maintenanceMessage: status.message || maintenanceText })
       else if (status) set({ maintenanceActive: false })
     },
 
@@ -223,7 +223,7 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
         readField(error, "maintenance") === true
       if (isMaintenance) {
         const message = readText(data, "message") ?? readText(data, "error") ?? readText(error, "message")
-        set({ maintenanceActive: true, maintenanceMessage: message ?? MAINTENANCE_TEXT })
+        set({ maintenanceActive: true, maintenanceMessage: message ?? maintenanceText })
       }
       return isMaintenance
     },
@@ -249,8 +249,8 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
       window.addEventListener("message", onHostMessage)
       window.addEventListener("storage", onStorage)
       if (isHostBridged()) window.vscode?.postMessage({ type: "requestAuthToken" })
-      const unanswered = setTimeout(() => get().loading && signInFromBrowser(), HOST_PATIENCE)
-      const timer = setInterval(checkSession, SESSION_CHECK_INTERVAL)
+      const unanswered = setTimeout(() => get().loading && signInFromBrowser(), hostPatience)
+      const timer = setInterval(checkSession, sessionCheckInterval)
       return () => {
         window.removeEventListener("message", onHostMessage)
         window.removeEventListener("storage", onStorage)

@@ -5,7 +5,7 @@ import { Notice } from "../../ui/Notice.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 
-const PAGE_STEP = 10_000
+const pageStep = 10_000
 const reparse =
   " (OWL/XML, Manchester, and Functional Syntax always require a full reparse to save, so they stay capped regardless of file size)."
 const smallerFormats = ", or switch to Turtle/RDF-XML/N-Triples/JSON-LD for a higher editable size limit."
@@ -39,7 +39,7 @@ export function PartialSourceNotice({
                 size="small"
                 disabled={page.startLine <= 0}
                 aria-disabled={isLoading}
-                onClick={() => void loadPage(page.startLine - PAGE_STEP)}
+                onClick={() => void loadPage(page.startLine - pageStep)}
               >
                 ← Prev
               </Button>

@@ -1,7 +1,7 @@
 import { useSubmission } from "../../dialogs/useSubmission.ts"
 import { Button } from "../../ui/Button.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Field } from "../../ui/Field.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { TextArea } from "../../ui/TextArea.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
@@ -15,7 +15,7 @@ export const addDlQueryClass: ScreenDialog<{ readonly expression: string }> = {
     const name = useEditorScreen(model => model.dlQueryClassName)
     const { submit, failure, isRunning, forgetFailure, lateAnswer } = useSubmission(onClose)
     return (
-      <ModalFrame
+      <DialogFrame
         lateAnswer={lateAnswer}
         title="Add Class to Ontology"
         subtitle="Create a defined class from this DL query expression"
@@ -51,7 +51,7 @@ export const addDlQueryClass: ScreenDialog<{ readonly expression: string }> = {
           {field => <TextArea {...field} mono readOnly rows={3} value={expression} />}
         </Field>
         {failure && <Notice tone="error">{failure}</Notice>}
-      </ModalFrame>
+      </DialogFrame>
     )
   },
 }

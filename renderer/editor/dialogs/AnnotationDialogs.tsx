@@ -2,7 +2,7 @@ import { useMemo } from "react"
 import type { AnnotationLiteral } from "../../../protocol/entities.ts"
 import { AnnotationEditorDialog } from "../../dialogs/AnnotationEditorDialog.tsx"
 import { isTextLiteral } from "../../entities/annotationRows.ts"
-import { RDFS_COMMENT } from "../../ontology/annotationMap.ts"
+import { rdfsComment } from "../../ontology/annotationMap.ts"
 import type { EntityItem } from "../../ontology/entityItem.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { type AnnotatedEntity, firstComment, shortDatatypeName } from "../model/edits/annotations.ts"
@@ -72,7 +72,7 @@ export const quickNote: ScreenDialog<EntityItem> = {
       <AnnotationEditorDialog
         {...useAnnotationSources()}
         editMode
-        initialProperty={RDFS_COMMENT}
+        initialProperty={rdfsComment}
         initialValue={note?.value}
         initialLang={note?.language}
         initialDatatype={shortDatatypeName(note?.datatype)}

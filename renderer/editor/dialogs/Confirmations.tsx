@@ -2,7 +2,7 @@ import { TriangleAlert } from "lucide-react"
 import { useRef } from "react"
 import { SimpleConfirmDialog } from "../../dialogs/SimpleConfirmDialog.tsx"
 import { Button } from "../../ui/Button.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { draftMode } from "../model/access.ts"
 import { canSave } from "../model/drafts/leaving.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
@@ -80,7 +80,7 @@ export const leave: ScreenDialog<{ readonly onLeave: () => void }> = {
       if (await saveWork()) onLeave()
     }
     return (
-      <ModalFrame
+      <DialogFrame
         title="Unsaved Changes"
         icon={<TriangleAlert size={16} className="mt-0.5 text-warning" />}
         role="alertdialog"
@@ -112,7 +112,7 @@ export const leave: ScreenDialog<{ readonly onLeave: () => void }> = {
             ? "Your changes are kept in your draft. Others see them once they are published."
             : "Your changes are kept, but not yet saved to the file."}
         </p>
-      </ModalFrame>
+      </DialogFrame>
     )
   },
 }

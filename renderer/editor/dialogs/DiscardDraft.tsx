@@ -1,7 +1,7 @@
 import type { DraftPullRequest } from "../../../protocol/routes/pullRequests.ts"
 import { countOf } from "../../collaboration/pullRequests/pullRequestTexts.ts"
 import { Button } from "../../ui/Button.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 
 /** Asks before a draft goes for good, and what becomes of its changes that others may still publish. */
@@ -18,7 +18,7 @@ export const discardDraft: ScreenDialog<{
       void onDiscard(withdrawn)
     }
     return (
-      <ModalFrame
+      <DialogFrame
         title="Discard draft"
         role="alertdialog"
         width="small"
@@ -46,7 +46,7 @@ export const discardDraft: ScreenDialog<{
             {pullRequest.changeCount === 1 ? "it" : "them"}.
           </p>
         )}
-      </ModalFrame>
+      </DialogFrame>
     )
   },
 }

@@ -3,7 +3,7 @@ import type { PublishConflict } from "../../../protocol/comparison.ts"
 import { ChoiceButtons, ComparedSides, DifferenceCard } from "../../collaboration/DifferenceCard.tsx"
 import { lastSegment } from "../../core/iriNames.ts"
 import { Button } from "../../ui/Button.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import type { ConflictResolutions, PublishConflictAction } from "../model/drafts/saving.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
@@ -30,7 +30,7 @@ export const publishConflicts: ScreenDialog<{
       void handleSave(options)
     }
     return (
-      <ModalFrame
+      <DialogFrame
         title={title}
         subtitle={message}
         width="large"
@@ -65,7 +65,7 @@ export const publishConflicts: ScreenDialog<{
             onChoose={action => setResolutions({ ...resolutions, [conflict.entityIRI]: action })}
           />
         ))}
-      </ModalFrame>
+      </DialogFrame>
     )
   },
 }

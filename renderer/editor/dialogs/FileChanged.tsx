@@ -1,7 +1,7 @@
 import { useState } from "react"
 import { CompareSourcesDialog } from "../../codeView/CompareSourcesDialog.tsx"
 import { Button } from "../../ui/Button.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import type { FileChange } from "../model/files/fileOnDisk.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
@@ -29,7 +29,7 @@ export const fileChanged: ScreenDialog<FileChange> = {
         />
       )
     return (
-      <ModalFrame
+      <DialogFrame
         title={`Another program has changed “${file.fileName}”`}
         role="alertdialog"
         hasCross={false}
@@ -57,7 +57,7 @@ export const fileChanged: ScreenDialog<FileChange> = {
             ? "You have edited the project's version since, too. The file's version would replace your edits; undo brings them back."
             : "The project has another version. If you take the file's, undo brings the project's back."}
         </p>
-      </ModalFrame>
+      </DialogFrame>
     )
   },
 }

@@ -3,7 +3,7 @@ import { useEffect, useState } from "react"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { releaseNotesList } from "./releaseNotesList.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
@@ -40,7 +40,7 @@ export function ReleaseNotesModal({ isOpen, onClose }: ReleaseNotesModalProps) {
   }, [isOpen])
   if (!isOpen) return null
   return (
-    <ModalFrame
+    <DialogFrame
       title="Release Notes"
       subtitle="What's new in Kelvarin Studio"
       icon={<Megaphone size={18} />}
@@ -84,7 +84,7 @@ export function ReleaseNotesModal({ isOpen, onClose }: ReleaseNotesModalProps) {
           )
         })}
       </ol>
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event"
 import { beforeEach, expect, test, vi } from "vitest"
 import { ThemeProvider } from "../../core/ThemeProvider.tsx"
 import { drawEntityPane } from "../../entities/testClassEditor.tsx"
-import { OWL_THING } from "../../ontology/classItem.ts"
+import { owlThing } from "../../ontology/classItem.ts"
 import { answerRequests } from "../model/answerRequests.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
 import type { EditorScreenModel } from "../model/types.ts"
@@ -31,7 +31,7 @@ function drawDialogs(model: Partial<EditorScreenModel> = {}) {
 }
 
 const literal = { property: "http://x.org/p#note", value: "good" }
-const inThing = { type: "subclass", parentLabel: "owl:Thing", parentIri: OWL_THING } as const
+const inThing = { type: "subclass", parentLabel: "owl:Thing", parentIri: owlThing } as const
 const entity = { id: pizza.id, kind: "Classes" } as const
 
 test.each<[title: string, open: (model: EditorScreenModel) => void]>([

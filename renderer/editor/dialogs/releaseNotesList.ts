@@ -1,4 +1,4 @@
-import { WEB_APP_VERSION } from "../../core/appVersionModule.ts"
+import { webAppVersion } from "../../core/appVersionModule.ts"
 
 export interface ReleaseNoteEntry {
   /** Of the desktop application. */
@@ -17,7 +17,7 @@ const date = "January 1, 2027"
 export const releaseNotesList: readonly ReleaseNoteEntry[] = [
   {
     version: "1.2.9",
-    webVersion: WEB_APP_VERSION,
+    webVersion: webAppVersion,
     date,
     title: "Working together",
     highlights: [

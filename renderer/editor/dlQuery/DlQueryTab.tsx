@@ -4,9 +4,9 @@ import type { EntityName } from "../../../protocol/entities.ts"
 import { quotedWhereNeeded } from "../../../protocol/expressionNames.ts"
 import { ExpressionField } from "../../expressions/ExpressionField.tsx"
 import type { ClassItem } from "../../ontology/classItem.ts"
-import { OWL_THING } from "../../ontology/classItem.ts"
+import { owlThing } from "../../ontology/classItem.ts"
 import { flattenTree } from "../../ontology/entityTree.ts"
-import { LOAD_MORE_ID } from "../../ontology/HierarchyNode.ts"
+import { loadMoreId } from "../../ontology/HierarchyNode.ts"
 import { TreePicker } from "../../pickers/TreePicker.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { keyLabel } from "../../ui/command.ts"
@@ -54,7 +54,7 @@ function ClassColumn() {
     const entity = reached.current
     reached.current = null
     const { currentProjectId: projectId, replaceDlQuery } = store.getState()
-    if (!entity || !projectId || entity.id === OWL_THING || entity.id === LOAD_MORE_ID) return
+    if (!entity || !projectId || entity.id === owlThing || entity.id === loadMoreId) return
     const name = await findExpressionName(projectId, entity)
     if (store.getState().currentProjectId === projectId) replaceDlQuery(name)
   }
@@ -197,7 +197,7 @@ function useDlExpression(): string {
   const tree = useEditorScreen(model => model.classHierarchy)
   return useMemo(() => {
     if (text !== null) return text
-    const first = flattenTree<ClassItem>(tree).find(({ id }) => id !== OWL_THING) satisfies
+    const first = flattenTree<ClassItem>(tree).find(({ id }) => id !== owlThing) satisfies
       | EntityName
       | undefined
     return first ? quotedWhereNeeded(first.label) : "Thing"

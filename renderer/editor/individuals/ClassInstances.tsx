@@ -4,7 +4,7 @@ import type { EntityName } from "../../../protocol/entities.ts"
 import { loadClassInstances } from "../../entities/classes/classRequests.ts"
 import { ReadingFailureNotice } from "../../entities/ReadingFailureNotice.tsx"
 import { useReading } from "../../entities/useReading.ts"
-import { type ClassInstanceEntry, isTrueFlag, OWL_THING } from "../../ontology/classItem.ts"
+import { type ClassInstanceEntry, isTrueFlag, owlThing } from "../../ontology/classItem.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { ChoiceList } from "../../ui/ChoiceList.tsx"
@@ -133,7 +133,7 @@ function InstanceList({
   const store = useEditorScreenStore()
   // Nobody states that something is a thing.
   const canRemove = ({ isInferred }: ClassInstanceEntry) =>
-    !isTrueFlag(isInferred) && classItem.id !== OWL_THING
+    !isTrueFlag(isInferred) && classItem.id !== owlThing
   const remove = async (instance: ClassInstanceEntry) => {
     if (canRemove(instance) && (await store.getState().removeInstanceFromClass(instance))) onRemoved(instance)
   }

@@ -1,6 +1,6 @@
 import { EyeOff, Lock, UserRound } from "lucide-react"
 import { Button } from "../../ui/Button.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 
 /** Tells why an edit was refused and what the user can do. */
@@ -13,7 +13,7 @@ export function AccessNotice() {
   const needsDraft = accessNotice === "draftRequired"
 
   return (
-    <ModalFrame
+    <DialogFrame
       width="small"
       onClose={close}
       icon={
@@ -61,6 +61,6 @@ export function AccessNotice() {
           </span>
         )}
       </p>
-    </ModalFrame>
+    </DialogFrame>
   )
 }

@@ -9,7 +9,7 @@ import {
 import { ImportQueuePosition } from "./ImportQueuePosition.tsx"
 import { ImportQueueStats } from "./ImportQueueStats.tsx"
 
-const STATS = "GET /api/import-queue/stats"
+const stats = "GET /api/import-queue/stats"
 let server: TestServer
 
 beforeEach(() => {
@@ -23,7 +23,7 @@ afterEach(() => {
 })
 
 const pass = (milliseconds: number) => act(() => vi.advanceTimersByTimeAsync(milliseconds))
-const asked = () => server.requests.filter(request => request === STATS).length
+const asked = () => server.requests.filter(request => request === stats).length
 
 test("the toast tells the place of its own ontology only", async () => {
   server.answer({
@@ -53,7 +53,7 @@ test("live news replace the place until the import is complete", async () => {
 })
 
 test("failures slow the chip down, an answer brings the normal pace back", async () => {
-  server.answer({ [STATS]: refuse(500, "busy") })
+  server.answer({ [stats]: refuse(500, "busy") })
   render(<ImportQueueStats />)
   for (const pause of [10_000, 20_000, 40_000, 60_000, 60_000]) {
     const before = asked()
@@ -62,7 +62,7 @@ test("failures slow the chip down, an answer brings the normal pace back", async
     await pass(1)
     expect(asked()).toBe(before + 1)
   }
-  server.answer({ [STATS]: { activeImports: 0, queuedImports: 2 } })
+  server.answer({ [stats]: { activeImports: 0, queuedImports: 2 } })
   await pass(60_000)
   expect(screen.getByRole("status").textContent).toBe("0 processing2 queued")
   const before = asked()
@@ -71,7 +71,7 @@ test("failures slow the chip down, an answer brings the normal pace back", async
 })
 
 test("an idle queue shows nothing, and hiding the chip and showing it again leaves one timer", async () => {
-  server.answer({ [STATS]: { activeImports: 0, queuedImports: 0 } })
+  server.answer({ [stats]: { activeImports: 0, queuedImports: 0 } })
   const { rerender } = render(<ImportQueueStats />)
   rerender(<ImportQueueStats visible={false} />)
   rerender(<ImportQueueStats />)
@@ -84,7 +84,7 @@ test("an idle queue shows nothing, and hiding the chip and showing it again leav
 
 test("nobody asks what the live connection tells, and the figures are polled again once it ends", async () => {
   server.answer({
-    [STATS]: { activeImports: 1, queuedImports: 0 },
+    [stats]: { activeImports: 1, queuedImports: 0 },
     "GET /api/import-queue/position/a": { inQueue: true, position: 2, estimatedWaitMs: 90_000 },
   })
   attachReasoningJobTopics(() => () => {})
@@ -104,12 +104,12 @@ test("nobody asks what the live connection tells, and the figures are polled aga
 })
 
 test("an import that ended just before the live connection listened is not shown for ever", async () => {
-  server.answer({ [STATS]: { activeImports: 1, queuedImports: 0 } })
+  server.answer({ [stats]: { activeImports: 1, queuedImports: 0 } })
   attachReasoningJobTopics(() => () => {})
   render(<ImportQueueStats />)
   await pass(0)
   expect(screen.getByRole("status").textContent).toBe("1 processing")
-  server.answer({ [STATS]: { activeImports: 0, queuedImports: 0 } })
+  server.answer({ [stats]: { activeImports: 0, queuedImports: 0 } })
   await pass(3000)
   expect(screen.queryByRole("status")).toBeNull()
 })

@@ -16,7 +16,7 @@ export interface QueueStatusRecord extends ImportQueueStatus {
   readonly timestamp?: number
 }
 
-const POLL_INTERVAL = 3000
+const pollInterval = 3000
 
 interface ImportQueuePositionProps {
   readonly projectId: string | null | undefined
@@ -51,7 +51,7 @@ export function ImportQueuePosition({ projectId, visible }: ImportQueuePositionP
     ask()
     const timer = setInterval(() => {
       if (!isTold || !isReasoningPushConnected()) ask()
-    }, POLL_INTERVAL)
+    }, pollInterval)
     return () => {
       isCurrent = false
       window.removeEventListener("message", onMessage)

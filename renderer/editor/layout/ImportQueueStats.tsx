@@ -11,10 +11,10 @@ import {
 } from "../../editing/reasoning/reasoningJobTopics.ts"
 import { Spinner } from "../../ui/Spinner.tsx"
 
-const BUSY_INTERVAL = 3000
-const IDLE_INTERVAL = 30_000
-const FIRST_BACK_OFF = 10_000
-const LONGEST_BACK_OFF = 60_000
+const busyInterval = 3000
+const idleInterval = 30_000
+const firstBackOff = 10_000
+const longestBackOff = 60_000
 
 /** How many imports the server works on for all users together. */
 export function ImportQueueStats({ visible = true }: { readonly visible?: boolean }) {
@@ -31,19 +31,19 @@ export function ImportQueueStats({ visible = true }: { readonly visible?: boolea
       const pause = await fetchFigures().then(
         answer => {
           backOff = 0
-          if (!answer) return IDLE_INTERVAL
+          if (!answer) return idleInterval
           // The chip hears its own event, like everybody else who shows the figures.
           if (isShown) firePageEvent("queueStatsUpdate", answer)
-          return answer.activeImports > 0 || answer.queuedImports > 0 ? BUSY_INTERVAL : IDLE_INTERVAL
+          return answer.activeImports > 0 || answer.queuedImports > 0 ? busyInterval : idleInterval
         },
         () => {
-          backOff = Math.min(LONGEST_BACK_OFF, backOff * 2 || FIRST_BACK_OFF)
+          backOff = Math.min(longestBackOff, backOff * 2 || firstBackOff)
           return backOff
         },
       )
       clearTimeout(timer)
       // A live connection tells of every change, but the first may have come just before it listened.
-      const isToldLive = isReasoningPushConnected() && (isAskedTwice || pause === IDLE_INTERVAL)
+      const isToldLive = isReasoningPushConnected() && (isAskedTwice || pause === idleInterval)
       isAskedTwice = isReasoningPushConnected()
       if (isShown && (backOff > 0 || !isToldLive)) timer = setTimeout(ask, pause)
     }

@@ -5,7 +5,7 @@ import { useDelayedSpinner } from "../../ui/useDelayedSpinner.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import { loadingSections } from "./loadingSections.ts"
 
-const CLOSING_MS = 320
+const closingMs = 320
 
 /** Names the sections that still load while the rest can be used already. */
 export function LoadingSections() {
@@ -17,7 +17,7 @@ export function LoadingSections() {
 
   useEffect(() => {
     if (isBusy) return setDrawn(true)
-    const timer = setTimeout(() => setDrawn(false), CLOSING_MS)
+    const timer = setTimeout(() => setDrawn(false), closingMs)
     return () => clearTimeout(timer)
   }, [isBusy])
 

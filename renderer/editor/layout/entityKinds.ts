@@ -1,7 +1,7 @@
-import { OWL_NOTHING, OWL_THING } from "../../ontology/classItem.ts"
+import { owlNothing, owlThing } from "../../ontology/classItem.ts"
 import type { EntityKind } from "../../ontology/entityItem.ts"
-import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../ontology/propertyItem.ts"
-import { INDIVIDUALS_LISTED } from "../model/trees/entityLists.ts"
+import { topDataProperty, topObjectProperty } from "../../ontology/propertyItem.ts"
+import { individualsListed } from "../model/trees/entityLists.ts"
 import type { EditorScreenModel } from "../model/types.ts"
 
 interface EntityKindCount {
@@ -17,10 +17,10 @@ interface Counted {
 }
 
 const roots = new Set([
-  OWL_THING,
-  OWL_NOTHING,
-  TOP_OBJECT_PROPERTY,
-  TOP_DATA_PROPERTY,
+  owlThing,
+  owlNothing,
+  topObjectProperty,
+  topDataProperty,
   "owl:Thing",
   "owl:Nothing",
   "owl:topObjectProperty",
@@ -91,7 +91,7 @@ export function entityKinds(model: EditorScreenModel): readonly EntityKindCount[
       count:
         model.isLoadingIndividuals || individuals === 0
           ? number(metadata?.individualCount)
-          : individuals >= INDIVIDUALS_LISTED
+          : individuals >= individualsListed
             ? Math.max(individuals, number(metadata?.individualCount))
             : individuals,
       isLoading: model.isLoadingIndividuals,

@@ -72,7 +72,7 @@ function DraftActions() {
   )
 }
 
-const MOST_COUNTED = 9
+const mostCounted = 9
 
 function PullRequests() {
   const store = useEditorScreenStore()
@@ -92,7 +92,7 @@ function PullRequests() {
       onClick={() => store.getState().openDialog("pullRequests")}
     >
       {openPrCount > 0 && (
-        <Badge tone="accent">{openPrCount > MOST_COUNTED ? `${MOST_COUNTED}+` : openPrCount}</Badge>
+        <Badge tone="accent">{openPrCount > mostCounted ? `${mostCounted}+` : openPrCount}</Badge>
       )}
     </DraftButton>
   )

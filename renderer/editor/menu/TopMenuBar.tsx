@@ -30,8 +30,8 @@ const menus: readonly { readonly title: string; readonly Menu: ComponentType<Men
   { title: "Help", Menu: HelpMenu },
 ]
 
-const TITLES = ".kelvarin-top-menu-button"
-const FIRST_ENTRY = "[role=menu] [role^=menuitem]:not(:disabled)"
+const titles = ".kelvarin-top-menu-button"
+const firstEntry = "[role=menu] [role^=menuitem]:not(:disabled)"
 
 /** The menus and the search. The menus leave the focus alone, so that Edit still acts on the text field before. */
 export function TopMenuBar() {
@@ -67,7 +67,7 @@ export function TopMenuBar() {
   /** Whoever opens a menu by a key is taken to its first entry. */
   const entersMenu = useRef(false)
   useEffect(() => {
-    if (openMenu && entersMenu.current) bar.current?.querySelector<HTMLElement>(FIRST_ENTRY)?.focus()
+    if (openMenu && entersMenu.current) bar.current?.querySelector<HTMLElement>(firstEntry)?.focus()
     entersMenu.current = false
   }, [openMenu])
 
@@ -81,7 +81,7 @@ export function TopMenuBar() {
   }
 
   const focusTitle = (title: string | undefined) =>
-    bar.current?.querySelectorAll<HTMLElement>(TITLES)[menus.findIndex(menu => menu.title === title)]?.focus()
+    bar.current?.querySelectorAll<HTMLElement>(titles)[menus.findIndex(menu => menu.title === title)]?.focus()
   const close = () => {
     // The chosen entry goes, and the keyboard must not go with it.
     if (openMenu && document.activeElement?.closest("[role=menu]")) focusTitle(openMenu)

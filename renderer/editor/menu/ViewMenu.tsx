@@ -10,7 +10,7 @@ import { MenuChoice } from "./MenuChoice.tsx"
 import { MenuCaption, MenuPanel } from "./MenuPanel.tsx"
 import type { MenuProps } from "./menuPanels.ts"
 
-const DEFAULT_TEMPLATE = "{label} ({id})"
+const defaultTemplate = "{label} ({id})"
 
 export function ViewMenu({ close, panels, setPanels }: MenuProps) {
   const store = useEditorScreenStore()
@@ -21,7 +21,7 @@ export function ViewMenu({ close, panels, setPanels }: MenuProps) {
     importsScope: model.importsScope,
     annotationProperties: model.annotationProperties,
   }))
-  const [template, setTemplate] = useState(view.customTemplate || DEFAULT_TEMPLATE)
+  const [template, setTemplate] = useState(view.customTemplate || defaultTemplate)
 
   const choose = (displayMode: HierarchyDisplayMode) => {
     store.setState({ displayMode })
@@ -84,7 +84,7 @@ export function ViewMenu({ close, panels, setPanels }: MenuProps) {
         isChosen={view.displayMode === "custom"}
         onClick={() => {
           store.setState({ displayMode: "custom" })
-          setTemplate(view.customTemplate || DEFAULT_TEMPLATE)
+          setTemplate(view.customTemplate || defaultTemplate)
           setPanels(before => ({ ...before, labelTemplate: true }))
         }}
       >
@@ -100,7 +100,7 @@ export function ViewMenu({ close, panels, setPanels }: MenuProps) {
             <TextInput
               autoFocus
               aria-label="Template"
-              placeholder={DEFAULT_TEMPLATE}
+              placeholder={defaultTemplate}
               value={template}
               onChange={event => setTemplate(event.target.value)}
               onKeyDown={event => {

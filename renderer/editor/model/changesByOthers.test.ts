@@ -5,7 +5,7 @@ import { announceAppliedMutation, noteEditUnderWay } from "../../core/committedC
 import { setRealTimeSync } from "../../core/editMode.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { appliedChange } from "../../core/testChange.ts"
-import { OWL_THING } from "../../ontology/classItem.ts"
+import { owlThing } from "../../ontology/classItem.ts"
 import { answerRequests } from "./answerRequests.ts"
 import { createEditorScreenStore } from "./createEditorScreenStore.ts"
 import { startScreen } from "./startScreen.ts"
@@ -22,7 +22,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const classes: Record<string, string[]> = { [OWL_THING]: ["Food", "Drink"], Food: ["Cake"], Drink: ["Tea"] }
+const classes: Record<string, string[]> = { [owlThing]: ["Food", "Drink"], Food: ["Cake"], Drink: ["Tea"] }
 let isServerGone = false
 const records = (parent: unknown) => {
   if (isServerGone) throw new Error("No connection")
@@ -32,7 +32,7 @@ const records = (parent: unknown) => {
 /** A screen with Food expanded and Cake selected. */
 async function openScreen() {
   const requests = answerRequests({
-    "GET /api/ontology/classes/top-level": () => ({ classes: records(OWL_THING) }),
+    "GET /api/ontology/classes/top-level": () => ({ classes: records(owlThing) }),
     "GET /api/ontology/classes/children": ({ params }) => ({ classes: records(params.parentIri) }),
     "GET /api/ontology/classes/details": () => ({ label: "Gâteau" }),
     "GET /api/ontology/individuals": () => ({ individuals: [] }),

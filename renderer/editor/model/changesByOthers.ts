@@ -21,10 +21,10 @@ import type { EditorScreenModel } from "./types.ts"
 /** How the screen follows what others change in the open ontology, or the user in another window. */
 
 /** The answer to an own edit may come later than the message about it. */
-const ANSWER_TIME = 500
-const RECONNECT_TIME = 500
+const answerTime = 500
+const reconnectTime = 500
 /** Else all who have the ontology open would ask the server at the same moment. */
-const LONGEST_PAUSE = 300
+const longestPause = 300
 
 async function handleRemoteEdit(edit: RemoteEditMessage, { getState }: EditorScreenStore): Promise<void> {
   const { currentProjectId: projectId } = getState()
@@ -45,7 +45,7 @@ async function handleRemoteEdit(edit: RemoteEditMessage, { getState }: EditorScr
   if (
     await getState()
       .startRequest()
-      .pause(Math.random() * LONGEST_PAUSE)
+      .pause(Math.random() * longestPause)
   )
     follow(projectId, edit.change)
 }
@@ -56,7 +56,7 @@ async function handleOwnEdit(edit: RemoteEditMessage, { getState }: EditorScreen
   if (!change || (projectId && projectId !== request.projectId)) return
   // What is shown with a late answer may be outdated by then: only the answer itself must lead to reading anew.
   await editsAnswered()
-  if (!(await request.pause(ANSWER_TIME)) || !showsCopy(getState(), edit.draft === true)) return
+  if (!(await request.pause(answerTime)) || !showsCopy(getState(), edit.draft === true)) return
   const isNews = follow(request.projectId, change)
   if (isNews && edit.draft) void getState().updateDraftCount()
 }
@@ -124,7 +124,7 @@ async function handleCollaborationReconnected({ getState }: EditorScreenStore): 
   readWhatFailed(getState())
   // The page's own connection tells what was missed.
   if (isInPageCollaboration()) return
-  if (await request.pause(RECONNECT_TIME)) follow(request.projectId)
+  if (await request.pause(reconnectTime)) follow(request.projectId)
 }
 
 export const changesByOthersGroup: ScreenGroup = {

@@ -125,7 +125,7 @@ function isSameOntology(one: string, other: string | null): boolean {
   return !isProjectFileId(one) && !isProjectFileId(other) && name(one) === name(other)
 }
 
-const STORING_TIME = 300
+const storingTime = 300
 
 async function openStoredFile(
   message: HostToPageMessage<"fileReady" | "fileLoaded">,
@@ -138,7 +138,7 @@ async function openStoredFile(
     for (let attempt = 1; attempt <= 3; attempt++) {
       const files = await fetchProjectFiles(parentProjectId)
       // The list may be a moment behind.
-      if (!fileId || files.some(({ id }) => id === fileId) || !(await pause(STORING_TIME))) break
+      if (!fileId || files.some(({ id }) => id === fileId) || !(await pause(storingTime))) break
     }
     void fetchProjects()
     if (fileId && fileName && getState().isMounted) await getState().handleLoadProjectFile(fileId, fileName)

@@ -12,8 +12,8 @@ interface LiveCursorGroup {
   }
 }
 
-const MOVE_INTERVAL = 50
-const SWEEP_INTERVAL = 3000
+const moveInterval = 50
+const sweepInterval = 3000
 
 export const liveCursorGroup: ScreenGroup<LiveCursorGroup> = {
   ofOntology: { cursors: new Map() },
@@ -31,7 +31,7 @@ export const liveCursorGroup: ScreenGroup<LiveCursorGroup> = {
         let lastMove = 0
         const onMove = (event: MouseEvent) => {
           const now = Date.now()
-          if (now - lastMove < MOVE_INTERVAL) return
+          if (now - lastMove < moveInterval) return
           lastMove = now
           send(event)
         }
@@ -57,11 +57,11 @@ export const liveCursorGroup: ScreenGroup<LiveCursorGroup> = {
         }
         const sweep = () => {
           const { cursors } = getState()
-          const recent = [...cursors].filter(([, { timestamp }]) => Date.now() - timestamp <= SWEEP_INTERVAL)
+          const recent = [...cursors].filter(([, { timestamp }]) => Date.now() - timestamp <= sweepInterval)
           if (recent.length < cursors.size) setState({ cursors: new Map(recent) })
         }
         window.addEventListener("message", onMessage)
-        const timer = setInterval(sweep, SWEEP_INTERVAL)
+        const timer = setInterval(sweep, sweepInterval)
         return () => {
           window.removeEventListener("message", onMessage)
           clearInterval(timer)

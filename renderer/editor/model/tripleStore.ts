@@ -20,7 +20,7 @@ interface TripleStoreGroup {
   }
 }
 
-const LONGEST_MS = 180_000
+const longestMs = 180_000
 const tabsThatNeedIt = ["SPARQL", "Graph", "Fuzzy", "DLQuery", "Reasoner"]
 
 export function isTripleStorePreparing({ currentProjectId, tripleStoreStatus }: EditorScreenModel): boolean {
@@ -40,7 +40,7 @@ export const tripleStoreGroup: ScreenGroup<TripleStoreGroup> = {
       const timer = setTimeout(() => {
         const error = "Preparing is taking longer than expected. It may still finish in the background."
         if (isAbout("preparing")) set({ tripleStoreStatus: { projectId, status: "failed", error } })
-      }, LONGEST_MS)
+      }, longestMs)
       const { synced, error = "The triple store could not be prepared." } =
         await ensureDesktopFusekiSync(projectId)
       clearTimeout(timer)

@@ -4,7 +4,7 @@ import { RevertPullRequestDialog } from "../../collaboration/pullRequests/Revert
 import type { UndoMenuModel } from "../../editing/undo/useOntologyUndo.ts"
 import type { UndoRunStatus } from "../../editing/undo/useUndoRunStatus.ts"
 import { Button } from "../../ui/Button.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { explainUndoConflict } from "./undoTexts.ts"
 
@@ -98,7 +98,7 @@ function Question({
   readonly children: ReactNode
 }) {
   return (
-    <ModalFrame
+    <DialogFrame
       title={title}
       label={label}
       width="small"
@@ -113,7 +113,7 @@ function Question({
       }
     >
       <p>{children}</p>
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 
@@ -128,7 +128,7 @@ function RefusedStep({ status, menu, onClose }: UndoConflictDialogProps) {
   const isUnknown = reason === "Result unknown"
   const refusedTitle = item ? `Can't undo this change: ${item}` : "Can't undo this change"
   return (
-    <ModalFrame
+    <DialogFrame
       title={isUnknown ? "Not sure the last undo went through" : refusedTitle}
       label={isUnknown ? "Undo result unknown" : "Cannot undo"}
       onClose={onClose}
@@ -169,6 +169,6 @@ function RefusedStep({ status, menu, onClose }: UndoConflictDialogProps) {
           </Button>
         </Notice>
       )}
-    </ModalFrame>
+    </DialogFrame>
   )
 }

@@ -1,6 +1,6 @@
 import { Fragment, useEffect, useEffectEvent, useMemo } from "react"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
-import { type AxiomEntry, type ClassInstanceEntry, isTrueFlag, OWL_THING } from "../../ontology/classItem.ts"
+import { type AxiomEntry, type ClassInstanceEntry, isTrueFlag, owlThing } from "../../ontology/classItem.ts"
 import { classNames } from "../../ui/classNames.ts"
 import { useDelayedSpinner } from "../../ui/useDelayedSpinner.ts"
 import type { DescriptionProps } from "../EntityEditor.tsx"
@@ -87,7 +87,7 @@ export function ClassDescription(props: DescriptionProps<"Classes">) {
             onEditClick={write && ((axiom, kind, restriction) => open(write, { axiom, kind, restriction }))}
             onDelete={
               // Nobody has stated that something is a thing.
-              field === "instances" && classIri === OWL_THING
+              field === "instances" && classIri === owlThing
                 ? undefined
                 : (_id, axiom) =>
                     edits.editOrTell(

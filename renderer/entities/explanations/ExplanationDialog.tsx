@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from "react"
 import type { ExplainedEntailment } from "../../../protocol/routes/reasoning.ts"
 import { CheckBox } from "../../ui/CheckBox.tsx"
 import { classNames } from "../../ui/classNames.ts"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
@@ -36,7 +36,7 @@ export function ExplanationDialog(props: ExplanationDialogProps) {
   const { mode, onModeChange, limitAll, onLimitAllChange, limitValue, onLimitCommit, warnings = [] } = props
   if (!props.isOpen) return null
   return (
-    <ModalFrame
+    <DialogFrame
       title={`Explanation for '${props.label}'`}
       icon={<CircleQuestionMark size={17} className="text-accent" />}
       width="large"
@@ -87,7 +87,7 @@ export function ExplanationDialog(props: ExplanationDialogProps) {
         )}
         <Findings {...props} />
       </div>
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

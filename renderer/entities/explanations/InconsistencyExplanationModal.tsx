@@ -8,7 +8,7 @@ import type {
 import { navigateToEntity } from "../../editing/navigateToEntity.ts"
 import { unsureVerdict } from "../../editing/reasoning/ReasonerSnapshot.ts"
 import { classNames } from "../../ui/classNames.ts"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { TextButton } from "../../ui/TextButton.tsx"
@@ -43,7 +43,7 @@ export function InconsistencyExplanationModal({
 }: InconsistencyExplanationModalProps) {
   if (!isOpen) return null
   return (
-    <ModalFrame
+    <DialogFrame
       title="Inconsistency explanation"
       icon={<TriangleAlert size={17} className="text-error" />}
       width="large"
@@ -64,7 +64,7 @@ export function InconsistencyExplanationModal({
           <p className="text-muted">No explanation available.</p>
         )}
       </div>
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { type AxiomEntry, OWL_NOTHING } from "../../ontology/classItem.ts"
+import { type AxiomEntry, owlNothing } from "../../ontology/classItem.ts"
 import { entailmentForAxiomRow, entailmentForSectionItem } from "./entailmentRequests.ts"
 
 const pizza = "http://x.org/menu#Pizza"
@@ -26,7 +26,7 @@ test.each<[string, AxiomEntry, object | undefined]>([
   ],
   [
     "a class without members",
-    { id: OWL_NOTHING, type: "EquivalentTo" },
+    { id: owlNothing, type: "EquivalentTo" },
     { entailmentType: "UNSATISFIABLE_CLASS", subjectIri: pizza },
   ],
   [

@@ -1,7 +1,7 @@
 import type { EntityWord } from "../../../protocol/entities.ts"
 import type { EntailmentRequest, EntailmentType } from "../../../protocol/routes/reasoning.ts"
 import { isHttpIri } from "../../core/iriNames.ts"
-import { type AxiomEntry, isTrueFlag, OWL_NOTHING, relatedIri } from "../../ontology/classItem.ts"
+import { type AxiomEntry, isTrueFlag, owlNothing, relatedIri } from "../../ontology/classItem.ts"
 import { targetIri } from "../itemPieces.ts"
 import type { SectionTheme } from "../SectionFrame.tsx"
 
@@ -26,7 +26,7 @@ export function entailmentForAxiomRow(
   if (axiom.type === "Instance" && isHttpIri(related)) {
     return { entailmentType: "CLASS_ASSERTION", subjectIri: related, targetIri: parentEntityIri }
   }
-  if (related === OWL_NOTHING && axiom.type !== "DisjointWith") {
+  if (related === owlNothing && axiom.type !== "DisjointWith") {
     return { entailmentType: "UNSATISFIABLE_CLASS", subjectIri: parentEntityIri }
   }
   const isExpression = isTrueFlag(axiom.isRestriction) || isTrueFlag(axiom.isComplex)

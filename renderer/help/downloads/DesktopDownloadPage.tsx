@@ -21,7 +21,7 @@ import {
 
 /** It was the newest one when this page was written, should the server not know better. */
 const fallbackRelease = { "windows-x64": { version: "1.1.0", size: 0, releaseNotes: "" } }
-const STARTING_TIME = 3000
+const startingTime = 3000
 
 const desktopFeatureHighlights = [
   "Full offline editing — no internet required",
@@ -51,7 +51,7 @@ export function DesktopDownloadPage({ onBack }: { readonly onBack?: () => void }
   const start = () => {
     setIsStarting(true)
     download(selected)
-    started.current = setTimeout(() => setIsStarting(false), STARTING_TIME)
+    started.current = setTimeout(() => setIsStarting(false), startingTime)
   }
 
   return (

@@ -29,9 +29,9 @@ interface FeedbackFormProps extends FeedbackContext {
   readonly onSwitchKind: () => void
 }
 
-const MOST_LETTERS = 200
-const MANY_LETTERS = 180
-const RETURN_DELAY = 3000
+const mostLetters = 200
+const manyLetters = 180
+const returnDelay = 3000
 
 const words = {
   bug: {
@@ -123,7 +123,7 @@ export function FeedbackForm({ kind, onBack, onSwitchKind, ...context }: Feedbac
     setResult(outcome)
     if (!outcome.success) return
     if (!signedInEmail) rememberEmail()
-    if (!outcome.trackerFailureReason) returning.current = setTimeout(() => goBack(), RETURN_DELAY)
+    if (!outcome.trackerFailureReason) returning.current = setTimeout(() => goBack(), returnDelay)
   }
 
   return (
@@ -175,8 +175,8 @@ export function FeedbackForm({ kind, onBack, onSwitchKind, ...context }: Feedbac
             hint={
               <span className="flex justify-between gap-3">
                 Provide a clear, concise summary
-                <span className={title.length > MANY_LETTERS ? "font-semibold text-warning" : undefined}>
-                  {title.length}/{MOST_LETTERS}
+                <span className={title.length > manyLetters ? "font-semibold text-warning" : undefined}>
+                  {title.length}/{mostLetters}
                 </span>
               </span>
             }
@@ -186,10 +186,10 @@ export function FeedbackForm({ kind, onBack, onSwitchKind, ...context }: Feedbac
                 {...field}
                 autoFocus
                 disabled={submitting}
-                maxLength={MOST_LETTERS}
+                maxLength={mostLetters}
                 placeholder={texts.titleHint}
                 value={title}
-                onChange={event => setTitle(event.target.value.slice(0, MOST_LETTERS))}
+                onChange={event => setTitle(event.target.value.slice(0, mostLetters))}
               />
             )}
           </Field>

@@ -12,7 +12,7 @@ import { type ReactNode, useState } from "react"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { desktopEdition } from "./desktopEdition.ts"
 import type {
   GuideBox,
@@ -49,7 +49,7 @@ function Guide({ edition, onClose }: { readonly edition: GuideEdition; readonly 
   }
 
   return (
-    <ModalFrame
+    <DialogFrame
       width="large"
       title="Kelvarin User Guide"
       icon={<BookOpen size={18} />}
@@ -119,7 +119,7 @@ function Guide({ edition, onClose }: { readonly edition: GuideEdition; readonly 
           ))}
         </ul>
       </div>
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

@@ -1,5 +1,5 @@
 import { BookOpen } from "lucide-react"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { openSourceLibraries } from "./openSourceLibraries.ts"
 
@@ -11,7 +11,7 @@ interface OpenSourceLibrariesDialogProps {
 export function OpenSourceLibrariesDialog({ isOpen, onClose }: OpenSourceLibrariesDialogProps) {
   if (!isOpen) return null
   return (
-    <ModalFrame
+    <DialogFrame
       width="large"
       title="Open Source Libraries"
       subtitle="Kelvarin Studio is built with the following open-source software"
@@ -58,6 +58,6 @@ export function OpenSourceLibrariesDialog({ isOpen, onClose }: OpenSourceLibrari
       <p className="text-sm text-faint">
         Fuller details of every dependency will follow as a document in the published source.
       </p>
-    </ModalFrame>
+    </DialogFrame>
   )
 }

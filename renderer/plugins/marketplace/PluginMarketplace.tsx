@@ -4,8 +4,8 @@ import type { PluginRating } from "../../../protocol/routes/plugins.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import { type NotificationType, notificationService } from "../../core/notificationService.ts"
 import { Button } from "../../ui/Button.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { EmptyState } from "../../ui/EmptyState.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { SearchInput } from "../../ui/SearchInput.tsx"
 import { Select } from "../../ui/Select.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
@@ -116,7 +116,7 @@ export function PluginMarketplace(props: PluginMarketplaceProps) {
 
   const shown = cards && chosenCards(cards, choice)
   return (
-    <ModalFrame
+    <DialogFrame
       flush
       width="large"
       title="Plugin Marketplace"
@@ -213,7 +213,7 @@ export function PluginMarketplace(props: PluginMarketplaceProps) {
         />
       )}
       {removed && (
-        <ModalFrame
+        <DialogFrame
           role="alertdialog"
           width="small"
           title="Confirm Uninstall"
@@ -238,9 +238,9 @@ export function PluginMarketplace(props: PluginMarketplaceProps) {
             Are you sure you want to uninstall <strong>{removed.name}</strong>? This will remove the plugin
             and its tab from the interface.
           </p>
-        </ModalFrame>
+        </DialogFrame>
       )}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

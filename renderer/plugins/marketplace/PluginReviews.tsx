@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react"
 import { Button } from "../../ui/Button.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { getPluginRatings } from "../pluginService.ts"
 import { Stars } from "./Stars.tsx"
@@ -18,7 +18,7 @@ export function PluginReviews({ pluginId, pluginName, onClose }: PluginReviewsPr
     void getPluginRatings(pluginId).then(setRatings)
   }, [pluginId])
   return (
-    <ModalFrame
+    <DialogFrame
       title={`Reviews — ${pluginName}`}
       onClose={onClose}
       footer={<Button onClick={onClose}>Close</Button>}
@@ -55,6 +55,6 @@ export function PluginReviews({ pluginId, pluginName, onClose }: PluginReviewsPr
           </li>
         ))}
       </ul>
-    </ModalFrame>
+    </DialogFrame>
   )
 }

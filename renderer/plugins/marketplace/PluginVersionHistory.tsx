@@ -4,7 +4,7 @@ import { apiErrorText } from "../../core/apiErrorText.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { readPluginVersions } from "../pluginService.ts"
@@ -55,7 +55,7 @@ export function PluginVersionHistory(props: PluginVersionHistoryProps) {
 
   const shown = versions?.slice(0, maxVersions) ?? []
   return (
-    <ModalFrame
+    <DialogFrame
       title={`Version History — ${pluginName}`}
       onClose={onClose}
       footer={<Button onClick={onClose}>Close</Button>}
@@ -114,6 +114,6 @@ export function PluginVersionHistory(props: PluginVersionHistoryProps) {
           )
         })}
       </ol>
-    </ModalFrame>
+    </DialogFrame>
   )
 }

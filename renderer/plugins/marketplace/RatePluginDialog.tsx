@@ -5,8 +5,8 @@ import { apiErrorText } from "../../core/apiErrorText.ts"
 import { Button } from "../../ui/Button.tsx"
 import { CheckBox } from "../../ui/CheckBox.tsx"
 import { classNames } from "../../ui/classNames.ts"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Field } from "../../ui/Field.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { TextArea } from "../../ui/TextArea.tsx"
 
@@ -49,7 +49,7 @@ export function RatePluginDialog({ pluginName, currentRating, onClose, onSubmit 
   }
 
   return (
-    <ModalFrame
+    <DialogFrame
       title={`Rate ${pluginName}`}
       closesOnBackdrop={false}
       onClose={() => isSubmitting || onClose()}
@@ -114,6 +114,6 @@ export function RatePluginDialog({ pluginName, currentRating, onClose, onSubmit 
           )}
         </Field>
       ))}
-    </ModalFrame>
+    </DialogFrame>
   )
 }

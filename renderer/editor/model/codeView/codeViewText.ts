@@ -97,8 +97,8 @@ const noText = () => ({
 })
 
 /** A longer JSON text is checked only when typing pauses. */
-const LONG_TEXT = 500_000
-const TYPING_PAUSE = 300
+const longText = 500_000
+const typingPause = 300
 
 const otherFormat = "// Try using Turtle or RDF/XML format instead."
 
@@ -221,7 +221,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
 
     async function checkJson(source: SourceText): Promise<void> {
       const request = get().startRequest({ name: "codeViewJson" })
-      if (source.length > LONG_TEXT && !(await request.pause(TYPING_PAUSE))) return
+      if (source.length > longText && !(await request.pause(typingPause))) return
       request.set({ codeViewSyntaxError: describeJsonError(source.text) })
     }
 

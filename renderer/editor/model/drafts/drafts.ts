@@ -32,7 +32,7 @@ interface DraftGroup {
 
 const decisionWords = { APPROVED: "Approved", REJECTED: "Rejected", REVERTED: "Reverted" } as const
 const DRAFT_COPY_TIMEOUT_MS = 120_000
-const COPY_POLL = 2000
+const copyPoll = 2000
 const DRAFT_COPY_NOT_FOUND_LIMIT = 3
 
 export const draftGroup: ScreenGroup<DraftGroup> = {
@@ -90,7 +90,7 @@ export const draftGroup: ScreenGroup<DraftGroup> = {
       }
       onReady?.()
       set({ draftCopyPhase: "ready" })
-      if (await request.pause(COPY_POLL)) set({ draftCopyPhase: "idle" })
+      if (await request.pause(copyPoll)) set({ draftCopyPhase: "idle" })
     },
 
     async updateDraftCount() {
@@ -153,7 +153,7 @@ export const draftGroup: ScreenGroup<DraftGroup> = {
 async function waitForCopy(request: ScreenRequest, ask: () => Promise<DraftCopyStatus>): Promise<boolean> {
   const start = Date.now()
   for (let notFound = 0; notFound < DRAFT_COPY_NOT_FOUND_LIMIT; ) {
-    if (!(await request.pause(COPY_POLL)) || Date.now() - start > DRAFT_COPY_TIMEOUT_MS) return false
+    if (!(await request.pause(copyPoll)) || Date.now() - start > DRAFT_COPY_TIMEOUT_MS) return false
     const status = await ask().catch(() => "FAILED")
     if (status === "READY" || status === "FAILED") return status === "READY"
     notFound = status === "NOT_FOUND" ? notFound + 1 : 0

@@ -16,7 +16,7 @@ interface LeavingGroup {
 }
 
 /** How long the browser may take for a step back. */
-const BACK_TIME = 1000
+const backTime = 1000
 
 export const leavingGroup: ScreenGroup<LeavingGroup> = {
   ofOntology: { isLeaveAgreed: false },
@@ -63,7 +63,7 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
             // Whoever came straight here has nothing to go back to.
             setTimeout(() => {
               if (window.location.href === place) store.setState({ isLeaveAgreed: false })
-            }, BACK_TIME)
+            }, backTime)
           })
         }
         window.addEventListener("popstate", onPopState)

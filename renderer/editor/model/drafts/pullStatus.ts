@@ -15,7 +15,7 @@ interface PullStatusGroup {
 
 const draftPullStatusPollMs = 60_000
 /** Else all who work in drafts would ask about one edit at the same moment. */
-const LONGEST_PAUSE = 2000
+const longestPause = 2000
 
 export const pullStatusGroup: ScreenGroup<PullStatusGroup> = {
   ofOntology: { isPullPending: false },
@@ -51,7 +51,7 @@ export const pullStatusGroup: ScreenGroup<PullStatusGroup> = {
           mayBePublished ||= type === "CHANGE_SET_APPLIED"
           if (isWaiting || (isPullPending && !mayBePublished)) return
           isWaiting = true
-          const isCurrent = await startRequest().pause(Math.random() * LONGEST_PAUSE)
+          const isCurrent = await startRequest().pause(Math.random() * longestPause)
           isWaiting = false
           if (!isCurrent) return
           refresh()

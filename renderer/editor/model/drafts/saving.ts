@@ -34,9 +34,9 @@ interface SaveOptions {
   readonly resolutions?: ConflictResolutions
 }
 
-const FAILURE_SHOWN = 8000
+const failureShown = 8000
 /** Whoever is offered something needs time to decide. */
-const OFFER_SHOWN = 20_000
+const offerShown = 20_000
 
 export const savingGroup: ScreenGroup<SavingGroup> = {
   ofScreen: { isSaving: false },
@@ -66,7 +66,7 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
         type: "success",
         title: "Saved",
         message: `${message} ${name} on your computer stays as it was.`,
-        duration: OFFER_SHOWN,
+        duration: offerShown,
         actions: isOntologyFilePath(name)
           ? [{ label: `Update ${name}`, run: () => void get().updateFileOnDisk(projectId) }]
           : [],
@@ -107,7 +107,7 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
     function tellFailure(message: string): void {
       const during = new Promise<void>(resolve => {
         dismissFailure = resolve
-        setTimeout(resolve, FAILURE_SHOWN)
+        setTimeout(resolve, failureShown)
       })
       notificationService.notify({ type: "error", title: "Save Failed", message, during })
     }

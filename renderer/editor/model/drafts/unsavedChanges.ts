@@ -27,10 +27,10 @@ interface UnsavedChangesGroup {
 }
 
 /** The announcement and the handler of one edit come together. */
-const SAME_EDIT = 200
-const SETTLE_TIME = 1500
-const CONFLICT_CHECK_DELAY = 3000
-const MARKER_LIFE = 24 * 60 * 60 * 1000
+const sameEdit = 200
+const settleTime = 1500
+const conflictCheckDelay = 3000
+const markerLife = 24 * 60 * 60 * 1000
 
 export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
   ofOntology: { hasUnsavedChanges: false, conflictStatus: "idle" },
@@ -38,7 +38,7 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
     let lastMark = { projectId: "", at: 0 }
 
     async function countLater(): Promise<void> {
-      if (await get().startRequest().pause(SETTLE_TIME)) await get().updateDraftCount()
+      if (await get().startRequest().pause(settleTime)) await get().updateDraftCount()
     }
 
     async function checkConflicts(): Promise<void> {
@@ -47,7 +47,7 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
       if (isPublicEditing()) return
       const request = get().startRequest({ name: "conflictCheck" })
       request.set({ conflictStatus: "checking" })
-      if (!(await request.pause(CONFLICT_CHECK_DELAY))) return
+      if (!(await request.pause(conflictCheckDelay))) return
       const userId = currentUserId(get())
       const preview = await request
         .answer(draftTrackingService.getPublishPreview(request.projectId, userId))
@@ -60,7 +60,7 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
       markAsUnsaved() {
         const { currentProjectId: projectId } = get()
         const now = Date.now()
-        if (!projectId || (lastMark.projectId === projectId && now - lastMark.at < SAME_EDIT)) return
+        if (!projectId || (lastMark.projectId === projectId && now - lastMark.at < sameEdit)) return
         lastMark = { projectId, at: now }
         invalidateReasonerSnapshots({ projectId })
         forgetConflicts()
@@ -133,7 +133,7 @@ function hasDraftMarker(projectId: string): boolean {
     typeof marker === "object" &&
     marker !== null &&
     "timestamp" in marker &&
-    Date.now() - Number(marker.timestamp) < MARKER_LIFE
+    Date.now() - Number(marker.timestamp) < markerLife
   if (!isFresh) localStore.remove(key)
   return isFresh
 }

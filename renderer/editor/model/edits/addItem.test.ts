@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { notificationService } from "../../../core/notificationService.ts"
 import type { AddMode } from "../../../hierarchy/hierarchyCommands.ts"
-import { type ClassItem, OWL_THING } from "../../../ontology/classItem.ts"
-import { type PropertyItem, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
+import { type ClassItem, owlThing } from "../../../ontology/classItem.ts"
+import { type PropertyItem, topObjectProperty } from "../../../ontology/propertyItem.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import type { EditorScreenModel } from "../types.ts"
 
@@ -16,13 +16,13 @@ afterEach(() => vi.restoreAllMocks())
 const food: ClassItem = { id: "x#Food", label: "Food" }
 const anyThing: ClassItem = { id: "x#AnyThing", label: "AnyThing" }
 const thing: ClassItem = {
-  id: OWL_THING,
+  id: owlThing,
   label: "owl:Thing",
   children: [{ ...food, children: [anyThing], hasChildren: true }],
   hasChildren: true,
 }
 const has: PropertyItem = { id: "x#has", label: "has", type: "ObjectProperty" }
-const top: PropertyItem = { id: TOP_OBJECT_PROPERTY, label: "", type: "ObjectProperty", children: [has] }
+const top: PropertyItem = { id: topObjectProperty, label: "", type: "ObjectProperty", children: [has] }
 
 const inClasses = { entitiesTab: "Classes", classHierarchy: [thing] } as const
 const inProperties = { entitiesTab: "ObjectProperties", objectPropertyHierarchy: [top] } as const
@@ -36,10 +36,10 @@ function add(mode: AddMode, model: Partial<EditorScreenModel>): EditorScreenMode
 
 test.each<[AddMode, ClassItem | null, string, string, string]>([
   ["subclass", food, "subclass", "Food", food.id],
-  ["sibling", food, "sibling", "Food", OWL_THING],
+  ["sibling", food, "sibling", "Food", owlThing],
   ["sibling", anyThing, "sibling", "AnyThing", food.id],
-  ["sibling", thing, "subclass", "owl:Thing", OWL_THING],
-  ["sibling", null, "subclass", "owl:Thing", OWL_THING],
+  ["sibling", thing, "subclass", "owl:Thing", owlThing],
+  ["sibling", null, "subclass", "owl:Thing", owlThing],
 ])("a %s of %o", (mode, selectedItem, type, label, parentIri) => {
   expect(add(mode, { ...inClasses, selectedItem }).dialogs.createClass).toEqual({
     type,

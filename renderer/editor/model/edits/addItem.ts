@@ -1,7 +1,7 @@
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import type { AddMode } from "../../../hierarchy/hierarchyCommands.ts"
-import { OWL_THING } from "../../../ontology/classItem.ts"
-import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
+import { owlThing } from "../../../ontology/classItem.ts"
+import { topDataProperty, topObjectProperty } from "../../../ontology/propertyItem.ts"
 import { isViewOnly, mustUseDraft, viewOnlyMessage } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn } from "../trees/actedOn.ts"
@@ -26,15 +26,15 @@ interface Placement {
   readonly parent: Named
 }
 
-const topClass: Named = { id: OWL_THING, label: "owl:Thing" }
+const topClass: Named = { id: owlThing, label: "owl:Thing" }
 
 const properties = {
   ObjectProperties: {
-    top: { id: TOP_OBJECT_PROPERTY, label: "owl:topObjectProperty" },
+    top: { id: topObjectProperty, label: "owl:topObjectProperty" },
     missing: "Select an object property first to add a sub-property.",
   },
   DataProperties: {
-    top: { id: TOP_DATA_PROPERTY, label: "owl:topDataProperty" },
+    top: { id: topDataProperty, label: "owl:topDataProperty" },
     missing: "Select a data property first to add a sub-property.",
   },
 }

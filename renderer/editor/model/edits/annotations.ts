@@ -5,7 +5,7 @@ import type { AnnotationChange } from "../../../editing/combinedEdits.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { isTextLiteral } from "../../../entities/annotationRows.ts"
 import { entityReaders } from "../../../entities/entityReaders.ts"
-import { annotationValues, RDFS_COMMENT, RDFS_LABEL } from "../../../ontology/annotationMap.ts"
+import { annotationValues, rdfsComment, rdfsLabel } from "../../../ontology/annotationMap.ts"
 import type { EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
 import type { EntityRecord } from "../../../ontology/entityRecord.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
@@ -72,7 +72,7 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
       if (!request.isCurrent()) return
       const concerns = (property: string) =>
         edit.added?.property === property || edit.removed?.property === property
-      if (concerns(RDFS_LABEL)) void refreshLabel(entity)
+      if (concerns(rdfsLabel)) void refreshLabel(entity)
     }
 
     /** Of several labels the server chooses the one by which trees name the entity. */
@@ -147,7 +147,7 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
         const { dialogs, entitiesTab: kind } = get()
         const target = dialogs.quickNote
         if (!target) return
-        const note = property === RDFS_COMMENT ? firstComment(target) : undefined
+        const note = property === rdfsComment ? firstComment(target) : undefined
         const added = { ...note, property, value }
         await replaceAnnotation(target, note, latest =>
           change({ id: target.id, kind }, { removed: latest, added }, "Could not save note."),
@@ -179,10 +179,10 @@ async function readAnnotations(
 
 /** The comment that a quick note edits; the first of several. */
 export function firstComment(entity: EntityItem): AnnotationLiteral | undefined {
-  const [value] = annotationValues(entity.annotations, RDFS_COMMENT)
+  const [value] = annotationValues(entity.annotations, rdfsComment)
   if (value === undefined) return undefined
-  const isIt = (literal: AnnotationLiteral) => literal.property === RDFS_COMMENT && literal.value === value
-  return entity.annotationLiterals?.find(isIt) ?? { property: RDFS_COMMENT, value }
+  const isIt = (literal: AnnotationLiteral) => literal.property === rdfsComment && literal.value === value
+  return entity.annotationLiterals?.find(isIt) ?? { property: rdfsComment, value }
 }
 
 /** A datatype as the annotation dialog offers it. */

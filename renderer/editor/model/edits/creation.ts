@@ -5,11 +5,11 @@ import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { creationHabits, type EntityCreationPreferences } from "../../../core/entityPreferences.tsx"
 import { isAbsoluteIri } from "../../../core/iriNames.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
-import { OWL_THING } from "../../../ontology/classItem.ts"
+import { owlThing } from "../../../ontology/classItem.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
 import { addChild } from "../../../ontology/entityTree.ts"
 import { entityLabelFromName, type NewAnnotations, nameEntity } from "../../../ontology/newEntityName.ts"
-import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
+import { topDataProperty, topObjectProperty } from "../../../ontology/propertyItem.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn } from "../trees/actedOn.ts"
@@ -36,13 +36,13 @@ interface CreationGroup {
 
 type CreateFromDialog = (name: string, annotations?: NewAnnotations) => Promise<void>
 
-const RDFS = "http://www.w3.org/2000/01/rdf-schema#"
+const rdfs = "http://www.w3.org/2000/01/rdf-schema#"
 
 const propertyKinds = {
   ObjectProperty: {
     tab: "ObjectProperties",
     name: "property",
-    top: TOP_OBJECT_PROPERTY,
+    top: topObjectProperty,
     creation: "createObjectProperty",
     list: "objectProperties",
     tree: "objectPropertyHierarchy",
@@ -51,7 +51,7 @@ const propertyKinds = {
   DatatypeProperty: {
     tab: "DataProperties",
     name: "data property",
-    top: TOP_DATA_PROPERTY,
+    top: topDataProperty,
     creation: "createDataProperty",
     list: "dataProperties",
     tree: "dataPropertyHierarchy",
@@ -132,7 +132,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
 
     return {
       createEntityFromDialog(name, annotations) {
-        const parentIri = get().dialogs.createClass?.parentIri ?? OWL_THING
+        const parentIri = get().dialogs.createClass?.parentIri ?? owlThing
         return create({
           kind: "Classes",
           what: "entity",
@@ -181,7 +181,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
 
       createIndividualFromDialog(name, annotations) {
         const target = actedOn(get())
-        const classIri = target?.kind === "Classes" ? target.entity.id : OWL_THING
+        const classIri = target?.kind === "Classes" ? target.entity.id : owlThing
         return create({
           kind: "Individuals",
           what: "individual",
@@ -227,7 +227,7 @@ export function annotationsOf(
     if (!value) return []
     const isIri = name === "isDefinedBy" || (name === "seeAlso" && isAbsoluteIri(value))
     const datatype = isIri ? "xsd:anyURI" : ""
-    return [{ type: "addAnnotation", iri, property: RDFS + name, value, datatype }]
+    return [{ type: "addAnnotation", iri, property: rdfs + name, value, datatype }]
   })
 }
 

@@ -69,7 +69,7 @@ const deletable: Readonly<Record<Exclude<EntityKind, "Classes">, DeletableKind>>
 }
 
 /** Nobody expects a class to go long after the question was answered. */
-const READY_TIMEOUT = 10_000
+const readyTimeout = 10_000
 const stillDeleting = "Please wait for the current operation to finish before deleting another item."
 
 export const deletionGroup: ScreenGroup<DeletionGroup> = {
@@ -149,7 +149,7 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
             return label ? [[iri, label]] : []
           }),
         )
-        if (isDesktopApp() && !(await waitForOwlapiReady(currentProjectId, { timeoutMs: READY_TIMEOUT }))) {
+        if (isDesktopApp() && !(await waitForOwlapiReady(currentProjectId, { timeoutMs: readyTimeout }))) {
           throw new Error("The ontology is still loading into memory. Please try deleting again in a moment.")
         }
         await run(`Classes:${iris.join(", ")}`, async () => {

@@ -8,8 +8,8 @@ import { appliedChange } from "../../../core/testChange.ts"
 import { stateGeneralAxiom } from "../../../editing/generalAxioms.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { undoRunController } from "../../../editing/undo/UndoRunController.ts"
-import { RDFS_LABEL } from "../../../ontology/annotationMap.ts"
-import { type ClassDetails, OWL_THING } from "../../../ontology/classItem.ts"
+import { rdfsLabel } from "../../../ontology/annotationMap.ts"
+import { type ClassDetails, owlThing } from "../../../ontology/classItem.ts"
 import { changeNode, findNode } from "../../../ontology/entityTree.ts"
 import { createProject, outline, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"
 import { actedOn } from "../trees/actedOn.ts"
@@ -70,7 +70,7 @@ test("a class goes where its dialog says, whatever is selected by then", async (
   await model().createEntityFromDialog("Red Pizza")
   expect(model().metadata?.classCount).toBe(classCount + 1)
   await expect.poll(() => tree()).toContain("Pizza(Margherita Red Pizza)")
-  expect(await details("Red_Pizza")).toMatchObject({ annotations: { [RDFS_LABEL]: "Red Pizza" } })
+  expect(await details("Red_Pizza")).toMatchObject({ annotations: { [rdfsLabel]: "Red Pizza" } })
 
   select("Food")
   model().handleAddItem("sibling")
@@ -142,12 +142,12 @@ test("a class dragged from one of its parents keeps the other, and never goes be
   await expect.poll(() => tree()).toBe("owl:Thing(Dessert Food(Pie Pizza Soup(Pie)))")
 
   // It stands at the top because nothing is said of it.
-  await model().handleMoveClass(iri("Dessert"), iri("Food"), OWL_THING)
+  await model().handleMoveClass(iri("Dessert"), iri("Food"), owlThing)
   await expect.poll(() => tree()).toBe("owl:Thing(Food(Dessert Pie Pizza Soup(Pie)))")
 
   const before = edits().length
-  await model().handleMoveClass(iri("Food"), iri("Margherita"), OWL_THING)
-  await model().handleMoveClass(OWL_THING, iri("Food"))
+  await model().handleMoveClass(iri("Food"), iri("Margherita"), owlThing)
+  await model().handleMoveClass(owlThing, iri("Food"))
   // No tree has loaded what stands below Pizza.
   await expect(model().addParent("Classes", iri("Food"), iri("Margherita"))).rejects.toThrow(
     "cannot be its parent",
@@ -168,7 +168,7 @@ test("a class stands below those that its definition names, and is not dragged a
   await expect.poll(() => tree()).toBe(shown)
   await model().handleMoveClass(iri("Dessert"), iri("Soup"), iri("Food"))
   expect(notices.at(-1)).toBe("This condition is part of the definition of Dessert. Edit the definition.")
-  await model().handleMoveClass(iri("Food"), iri("Dessert"), OWL_THING)
+  await model().handleMoveClass(iri("Food"), iri("Dessert"), owlThing)
   expect(notices.at(-1)).toBe("A class cannot be moved below itself.")
   expect(tree()).toBe(shown)
 })
@@ -243,7 +243,7 @@ test("siblings become disjoint in one edit, after a question", async () => {
 
   // Every pair is sent: thousands of siblings would make millions.
   const many = Array.from({ length: 500 }, (_, index) => ({ id: iri(`C${index}`), label: `C${index}` }))
-  store.setState({ classHierarchy: [{ id: OWL_THING, label: "owl:Thing", children: many }] })
+  store.setState({ classHierarchy: [{ id: owlThing, label: "owl:Thing", children: many }] })
   store.setState({ selectedItem: many[0], dialogs: {} })
   await model().handleMakeSiblingsDisjoint()
   expect(model().dialogs).toEqual({})
@@ -298,13 +298,13 @@ test("annotations keep their language, and edits go to the entity that the dialo
   expect(await literals()).toEqual(expect.arrayContaining(["Pizza@en", "Pitsa@fi", "chat@fr", "talk@en"]))
 
   select("Pizza")
-  model().openEditAnnotationDialog(RDFS_LABEL, "Pizza", {
-    property: RDFS_LABEL,
+  model().openEditAnnotationDialog(rdfsLabel, "Pizza", {
+    property: rdfsLabel,
     value: "Pizza",
     language: "en",
   })
   await model().handleAnnotationDialogEdit(comment.property, "Pizza", "xsd:string", "en")
-  expect((await details("Pizza")).annotations).toMatchObject({ [RDFS_LABEL]: "Pitsa" })
+  expect((await details("Pizza")).annotations).toMatchObject({ [rdfsLabel]: "Pitsa" })
   expect(await literals()).toHaveLength(4)
 })
 

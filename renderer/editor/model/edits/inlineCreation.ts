@@ -5,11 +5,11 @@ import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { creationHabits } from "../../../core/entityPreferences.tsx"
 import { shortIriName } from "../../../core/iriNames.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
-import { OWL_THING } from "../../../ontology/classItem.ts"
+import { owlThing } from "../../../ontology/classItem.ts"
 import type { EntityItem } from "../../../ontology/entityItem.ts"
 import { addChild, findNode, findParentNode } from "../../../ontology/entityTree.ts"
 import { nameEntity } from "../../../ontology/newEntityName.ts"
-import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
+import { topDataProperty, topObjectProperty } from "../../../ontology/propertyItem.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { entityIriBase } from "../trees/heldEntities.ts"
@@ -37,13 +37,13 @@ interface InlineCreationGroup {
 }
 
 const kinds = {
-  class: { a: "A class", top: OWL_THING, defaultName: "NewClass" },
+  class: { a: "A class", top: owlThing, defaultName: "NewClass" },
   "object property": {
     a: "An object property",
-    top: TOP_OBJECT_PROPERTY,
+    top: topObjectProperty,
     defaultName: "NewObjectProperty",
   },
-  "data property": { a: "A data property", top: TOP_DATA_PROPERTY, defaultName: "NewDataProperty" },
+  "data property": { a: "A data property", top: topDataProperty, defaultName: "NewDataProperty" },
 }
 
 export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {

@@ -1,10 +1,10 @@
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
-import { OWL_THING } from "../../../ontology/classItem.ts"
+import { owlThing } from "../../../ontology/classItem.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
 import { findNode, flattenTree } from "../../../ontology/entityTree.ts"
-import { LOAD_MORE_ID } from "../../../ontology/HierarchyNode.ts"
+import { loadMoreId } from "../../../ontology/HierarchyNode.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn, chosenParentIri } from "../trees/actedOn.ts"
@@ -23,7 +23,7 @@ interface MovingGroup {
 }
 
 /** Every pair is sent: 400 classes make 79,800, which is 10 MB and takes about a second. */
-const MOST_DISJOINT = 400
+const mostDisjoint = 400
 
 export const movingGroup: ScreenGroup<MovingGroup> = {
   operations: (_set, get) => {
@@ -51,11 +51,11 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
         const { currentProjectId: projectId } = get()
         if (isViewOnly(get())) return get().showViewOnlyNotice()
         if (!projectId || !classIri || !newParentIri || classIri === newParentIri) return
-        if (classIri === OWL_THING) return notifyUser("Cannot move owl:Thing", "warning")
+        if (classIri === owlThing) return notifyUser("Cannot move owl:Thing", "warning")
         if (newParentIri === oldParentIri) return
         const request = get().startRequest()
         try {
-          if (newParentIri !== OWL_THING && (await isBelow(projectId, "Classes", newParentIri, classIri))) {
+          if (newParentIri !== owlThing && (await isBelow(projectId, "Classes", newParentIri, classIri))) {
             return notifyUser("A class cannot be moved below itself.", "warning")
           }
           if (!request.isCurrent()) return
@@ -95,14 +95,14 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
           parent = findParent()
           if (parent?.isStale) return notifyUser("The sibling classes could not be loaded.", "error")
         }
-        const others = parent?.children?.filter(({ id }) => id !== target.entity.id && id !== LOAD_MORE_ID)
+        const others = parent?.children?.filter(({ id }) => id !== target.entity.id && id !== loadMoreId)
         if (!parent || !others?.length) return notifyUser("No siblings found for the selected class.")
         const iris = [target.entity.id, ...others.map(({ id }) => id)]
         const count = iris.length
-        if (count > MOST_DISJOINT) {
+        if (count > mostDisjoint) {
           const pairs = ((count * (count - 1)) / 2).toLocaleString("en")
           return notifyUser(
-            `${count.toLocaleString("en")} sibling classes make ${pairs} pairs. This works for up to ${MOST_DISJOINT} classes.`,
+            `${count.toLocaleString("en")} sibling classes make ${pairs} pairs. This works for up to ${mostDisjoint} classes.`,
             "warning",
           )
         }

@@ -1,7 +1,7 @@
 import type { HostToPageMessage, PageToHostMessages } from "../../../../protocol/hostMessages.ts"
 import { isTrustedMessage } from "../../../core/hostEnvironment.ts"
 
-const TIME_LIMIT = 3_600_000
+const timeLimit = 3_600_000
 
 /** One count for the whole page, so that an answer ends the export that it is about. */
 let lastRequestId = 0
@@ -33,7 +33,7 @@ export function exportThroughHost(
       if (answer.type === "downloadOntologyComplete") settle({ kind: "complete", filename: answer.filename })
       else settle({ kind: "failed", error: answer.error, cancelled: answer.cancelled })
     }
-    const timer = setTimeout(() => settle({ kind: "timedOut" }), TIME_LIMIT)
+    const timer = setTimeout(() => settle({ kind: "timedOut" }), timeLimit)
     window.addEventListener("message", onMessage)
     window.vscode?.postMessage({ type: "downloadOntology", ...download, requestId })
   })

@@ -31,8 +31,8 @@ const failureTexts: readonly (readonly [RegExp, string])[] = [
 ]
 
 /** How long a finished import is still listed as one. */
-const COMPLETED_SHOWN = 3_000
-const FAILED_SHOWN = 100_000
+const completedShown = 3_000
+const failedShown = 100_000
 
 /** Follows the import of any ontology, and ends the waiting for the one that the screen waits for. */
 export function takeImportStatus(status: ImportStatusRecord, store: EditorScreenStore): void {
@@ -73,7 +73,7 @@ function listImport(status: ImportStatusRecord, { setState }: EditorScreenStore)
       // It may have been started again meanwhile.
       return listed === status ? { importStatus: others } : {}
     })
-  setTimeout(forget, type === "IMPORT_COMPLETED" ? COMPLETED_SHOWN : FAILED_SHOWN)
+  setTimeout(forget, type === "IMPORT_COMPLETED" ? completedShown : failedShown)
 }
 
 /** Told once: where the file is waited for, else by a notice, which reaches whoever has turned to something else. */

@@ -18,9 +18,9 @@ interface ImportQueueGroup {
   }
 }
 
-const POLL = 3000
+const poll = 3000
 /** While the live connection tells how far the open ontology's import is. */
-const TOLD_POLL = 15_000
+const toldPoll = 15_000
 
 /** The import that the screen waits for. */
 function awaitedImport(model: EditorScreenModel): string | null {
@@ -57,7 +57,7 @@ export const importQueueGroup: ScreenGroup<ImportQueueGroup> = {
           completed = fieldIn(status, "status") === "COMPLETED" ? completed + 1 : 0
         }
         const isTold = isReasoningPushConnected() && projectId === get().currentProjectId
-        if (completed < 2 && !(await request.pause(isTold ? TOLD_POLL : POLL))) return
+        if (completed < 2 && !(await request.pause(isTold ? toldPoll : poll))) return
       }
       request.set(noImport)
     },

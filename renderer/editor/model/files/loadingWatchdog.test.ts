@@ -4,7 +4,7 @@ import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
 import { loadingWatchdogGroup } from "./loadingWatchdog.ts"
 
-const STATUS = "GET /api/ontology/status"
+const status = "GET /api/ontology/status"
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -26,7 +26,7 @@ function waitBeforeOverlay() {
 }
 
 test("a stuck opening ends after three minutes, however its marks change meanwhile", async () => {
-  answerRequests({ [STATUS]: () => ({ status: "PROCESSING" }) })
+  answerRequests({ [status]: () => ({ status: "PROCESSING" }) })
   const store = waitBeforeOverlay()
   for (let second = 0; second < 175; second++) {
     store.setState({ isProcessingFile: second % 2 === 0, loadingStatusMessage: `${second}` })
@@ -40,7 +40,7 @@ test("a stuck opening ends after three minutes, however its marks change meanwhi
 test("a file is missing only when the server says so twice", async () => {
   let answers = ["404", "PROCESSING", "404", "404"]
   answerRequests({
-    [STATUS]: () => {
+    [status]: () => {
       const [status, ...rest] = answers
       answers = rest
       if (status === "404") throw Object.assign(new Error("none"), { status: 404 })
@@ -55,7 +55,7 @@ test("a file is missing only when the server says so twice", async () => {
 })
 
 test("the overlay of an imported file stays until its class tree is there, unless that is stuck", async () => {
-  answerRequests({ [STATUS]: () => ({ status: "COMPLETED" }) })
+  answerRequests({ [status]: () => ({ status: "COMPLETED" }) })
   const store = waitBeforeOverlay()
   await vi.advanceTimersByTimeAsync(3500)
   expect(store.getState()).toMatchObject({ isLoadingOntology: true, readyToBrowse: false })

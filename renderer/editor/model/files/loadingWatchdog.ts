@@ -14,7 +14,7 @@ interface LoadingWatchdogGroup {
   }
 }
 
-const POLL = 3000
+const poll = 3000
 
 const timedOutHere =
   "Loading timed out. OWLAPI could not open this file in time. Try again or choose another file."
@@ -52,7 +52,7 @@ export const loadingWatchdogGroup: ScreenGroup<LoadingWatchdogGroup> = {
       }
       const deadline = Date.now() + (isDesktopApp() ? 180_000 : 600_000)
       let isMissing = false
-      while (await request.pause(POLL)) {
+      while (await request.pause(poll)) {
         if (Date.now() >= deadline) {
           get().reportLoadFailure(isDesktopApp() ? timedOutHere : timedOut)
           return

@@ -35,7 +35,7 @@ interface MetadataGroup {
 }
 
 /** Some changes come in two steps; nobody wants to see the one between. */
-const SETTLE_TIME = 400
+const settleTime = 400
 
 /** The counts by entity kind, each with its name inside a `counts` record. */
 const entityCounts = [
@@ -208,7 +208,7 @@ export const metadataGroup: ScreenGroup<MetadataGroup> = {
       reads: model => [model.activeEditorTab, model.isMetadataOutdated],
       run({ activeEditorTab, isMetadataOutdated, refreshMetadataSilently }) {
         if (activeEditorTab === "ActiveOntology" && isMetadataOutdated)
-          void refreshMetadataSilently(SETTLE_TIME)
+          void refreshMetadataSilently(settleTime)
       },
     },
   ],

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { type AnsweredRequest, answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 
-const TOP_LEVEL = "GET /api/ontology/classes/top-level"
-const STATUS = "GET /api/ontology/status"
+const topLevel = "GET /api/ontology/classes/top-level"
+const statusRequest = "GET /api/ontology/status"
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -46,7 +46,7 @@ function openScreen() {
 }
 
 test("an ontology opens with its tree, lists and counts, and nothing is left loading", async () => {
-  answerRequests({ ...lists, [TOP_LEVEL]: oneClass })
+  answerRequests({ ...lists, [topLevel]: oneClass })
   const { store, open } = openScreen()
   void open("a")
   await vi.runAllTimersAsync()
@@ -69,7 +69,7 @@ test("an ontology opens with its tree, lists and counts, and nothing is left loa
 test("the ontology chosen last stays, however late the others answer", async () => {
   let isProcessed = false
   const status = () => ({ status: isProcessed ? "COMPLETED" : "PROCESSING", hierarchyReady: isProcessed })
-  answerRequests({ ...lists, [TOP_LEVEL]: oneClass, [STATUS]: status })
+  answerRequests({ ...lists, [topLevel]: oneClass, [statusRequest]: status })
   const { store, shown, open } = openScreen()
   store.setState({ isExpectingFileReady: true })
   void open("a")
@@ -87,7 +87,7 @@ test.each([
   ["an answer without the classes that it counts", () => ({ classes: [], topLevelTotal: 3 })],
 ])("%s is asked again until the tree is there", async (_, firstAnswer) => {
   let asked = 0
-  answerRequests({ ...lists, [TOP_LEVEL]: request => (asked++ === 0 ? firstAnswer() : oneClass(request)) })
+  answerRequests({ ...lists, [topLevel]: request => (asked++ === 0 ? firstAnswer() : oneClass(request)) })
   const { store, shown, open } = openScreen()
   await open("a")
   expect(store.getState()).toMatchObject({ isLoadingOntology: true, isLoadingClasses: true })
@@ -97,20 +97,20 @@ test.each([
 })
 
 test("an ontology without classes is open at once", async () => {
-  const requests = answerRequests({ ...lists, [TOP_LEVEL]: () => ({ classes: [], topLevelTotal: 0 }) })
+  const requests = answerRequests({ ...lists, [topLevel]: () => ({ classes: [], topLevelTotal: 0 }) })
   const { store, shown, open } = openScreen()
   await open("a")
   await vi.advanceTimersByTimeAsync(10_000)
   expect(shown()).toEqual([])
   expect(store.getState().isLoadingOntology).toBe(false)
-  expect(requests.filter(({ name }) => name.startsWith(TOP_LEVEL))).toHaveLength(1)
+  expect(requests.filter(({ name }) => name.startsWith(topLevel))).toHaveLength(1)
 })
 
 test("a failed opening can be tried again; a failed reload leaves the tree as it was", async () => {
   let isBroken = true
   answerRequests({
     ...lists,
-    [TOP_LEVEL]: request => (isBroken ? Promise.reject(failure(500)) : oneClass(request)),
+    [topLevel]: request => (isBroken ? Promise.reject(failure(500)) : oneClass(request)),
   })
   const { store, shown, open } = openScreen()
   await open("a")
@@ -131,10 +131,10 @@ test("the desktop waits until the server holds the ontology, and reports a file 
   let error: string | undefined
   answerRequests({
     ...lists,
-    [TOP_LEVEL]: oneClass,
+    [topLevel]: oneClass,
     "POST /api/ontology/warm": () => ({ ready: isReady, pending: !isReady }),
     "GET /api/ontology/cache-status": () => ({ owlapiReady: isReady }),
-    [STATUS]: () => ({ status: error ? "ERROR" : "PROCESSING", error }),
+    [statusRequest]: () => ({ status: error ? "ERROR" : "PROCESSING", error }),
   })
   const { store, shown, open } = openScreen()
   void open("a")

@@ -7,7 +7,7 @@ import { isPublicEditing } from "../../../core/draftRequests.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { failureStatus, fieldIn, textIn } from "../../../core/serverAnswers.ts"
-import { OWL_THING } from "../../../ontology/classItem.ts"
+import { owlThing } from "../../../ontology/classItem.ts"
 import type { TopLevelClasses } from "../../../ontology/classTree.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
@@ -43,11 +43,11 @@ export function isProjectFileId(projectId: string): boolean {
 }
 
 /** After so long the user may have turned to something else. What opens sooner needs no notice: it is there. */
-export const NOTICED_WAIT = 1500
+export const noticedWait = 1500
 
-const DELETED = "__deleted__:"
-const RETRY_PAUSE = 2000
-const TREE_FAILED = "Could not load the class hierarchy. Retrying may help."
+const deleted = "__deleted__:"
+const retryPause = 2000
+const treeFailed = "Could not load the class hierarchy. Retrying may help."
 
 export const openingGroup: ScreenGroup<OpeningGroup> = {
   operations: (set, get) => {
@@ -74,9 +74,9 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
         loadFailure: null,
         // Where there is nothing else to choose, the first class can be added at once.
         ...(page.classes.length === 0 &&
-          get().entitiesTab === "Classes" && { selectedItem: { id: OWL_THING, label: "owl:Thing" } }),
+          get().entitiesTab === "Classes" && { selectedItem: { id: owlThing, label: "owl:Thing" } }),
       })
-      const hasWaited = Date.now() - request.startedAt > NOTICED_WAIT
+      const hasWaited = Date.now() - request.startedAt > noticedWait
       if (isShown && hasWaited && !document.hasFocus() && page.classes.length > 0) {
         notificationService.success("Ready", "Class tree is available.")
       }
@@ -109,7 +109,7 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
     ): Promise<void> {
       const deadline = Date.now() + (isDesktopApp() || isIncomplete ? 600_000 : 240_000)
       while (Date.now() < deadline) {
-        if (!(await request.pause(RETRY_PAUSE))) return
+        if (!(await request.pause(retryPause))) return
         // Any failure may pass while the server still works on the ontology.
         if ((await read().catch(() => "busy")) === "done") return
       }
@@ -191,7 +191,7 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
           request.set({ loadingStatusMessage: "Loading classes…" })
           await loadClassTree(request, force).catch(error => {
             console.error("[Dashboard] Could not load the class hierarchy:", error)
-            fail(request, TREE_FAILED)
+            fail(request, treeFailed)
           })
           if (!request.isCurrent()) return
           void get().loadInstanceCounts()
@@ -215,7 +215,7 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
       },
 
       async onRemoteProjectChange(project) {
-        if (project.startsWith(DELETED)) {
+        if (project.startsWith(deleted)) {
           notificationService.error("Project Deleted", "This project has been deleted by another user.")
           return
         }

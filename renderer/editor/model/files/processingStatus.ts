@@ -10,7 +10,7 @@ interface ProjectReadiness {
   readonly error?: string
 }
 
-const PATIENCE = 900_000
+const patience = 900_000
 
 /** The server's record of how far reading or importing an ontology is. */
 export function fetchProcessingStatus(projectId: string, signal?: AbortSignal): Promise<unknown> {
@@ -22,7 +22,7 @@ export function fetchProcessingStatus(projectId: string, signal?: AbortSignal): 
 
 /** Waits until the server has processed a file; null when it is no longer wanted. */
 export async function waitForProjectReady(request: ScreenRequest): Promise<ProjectReadiness | null> {
-  const deadline = Date.now() + PATIENCE
+  const deadline = Date.now() + patience
   const longestWait = isDesktopApp() ? 400 : 2000
   // A small file is ready at once; a large one is asked for less often.
   for (let wait = 200; ; wait = Math.min(longestWait, wait * 1.5)) {

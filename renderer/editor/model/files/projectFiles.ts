@@ -8,7 +8,7 @@ import { hasUnsavedWork } from "../drafts/leaving.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { isOverlayUp, nothingLoading, sectionsLoading } from "./loadingMarks.ts"
-import { isProjectFileId, NOTICED_WAIT } from "./opening.ts"
+import { isProjectFileId, noticedWait } from "./opening.ts"
 
 interface ProjectFileGroup {
   readonly ofScreen: {
@@ -80,7 +80,7 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
     }
 
     async function announceLoading(request: ScreenRequest, title: string, message: string): Promise<void> {
-      if (!(await request.pause(NOTICED_WAIT)) || isOverlayUp(get())) return
+      if (!(await request.pause(noticedWait)) || isOverlayUp(get())) return
       if (get().isLoadingClasses) notificationService.info(title, message)
     }
 

@@ -29,19 +29,19 @@ interface ScreenLifeGroup {
 }
 
 /** Stands for the file when the editor is opened for a project that has none. */
-const NO_FILE = "__editor__"
+const noFile = "__editor__"
 
 /** The file that the screen is given, so that nothing is asked about its project as if that were an ontology. */
 export function startProject(inputs: Partial<EditorScreenInputs>): string | null {
   const { parentProjectId = null, selectedFileId, selectedFileName } = inputs
-  const isFileGiven = parentProjectId && selectedFileId && selectedFileId !== NO_FILE && selectedFileName
+  const isFileGiven = parentProjectId && selectedFileId && selectedFileId !== noFile && selectedFileName
   return isFileGiven ? importKey(parentProjectId, selectedFileId) : parentProjectId
 }
 
-const LAST_PROJECT = "kelvarin_lastProjectId"
+const lastProject = "kelvarin_lastProjectId"
 
 function hasSelectedFile({ selectedFileId }: EditorScreenModel): boolean {
-  return selectedFileId !== null && selectedFileId !== NO_FILE
+  return selectedFileId !== null && selectedFileId !== noFile
 }
 
 function shouldRestoreLastProject({ parentProjectId, user }: EditorScreenModel): boolean {
@@ -63,7 +63,7 @@ export const screenLifeGroup: ScreenGroup<ScreenLifeGroup> = {
           return
         }
         void get().fetchProjects()
-        const projectId = shouldRestoreLastProject(get()) ? localStore.get(LAST_PROJECT) : null
+        const projectId = shouldRestoreLastProject(get()) ? localStore.get(lastProject) : null
         if (!projectId || get().isOpeningFile || hasSelectedFile(get())) return
         console.log("[Dashboard] Restoring last opened ontology:", projectId)
         get().setCurrentProjectId(projectId)
@@ -71,7 +71,7 @@ export const screenLifeGroup: ScreenGroup<ScreenLifeGroup> = {
         await get().fetchData(projectId)
         if (get().loadFailure?.projectId !== projectId) return
         // The next start must not run into the same failure.
-        localStore.remove(LAST_PROJECT)
+        localStore.remove(lastProject)
         get().setCurrentProjectId(null)
         set({ isOpeningFile: false })
       },

@@ -17,7 +17,7 @@ import {
   resolveReasoningAnswer,
 } from "../../../editing/reasoning/reasoningJobs.ts"
 import { addNothingBranch, depthListToTree } from "../../../ontology/inferredTree.ts"
-import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
+import { topDataProperty, topObjectProperty } from "../../../ontology/propertyItem.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { InferredTrees } from "./inferredTrees.ts"
 import { currentReasonerSnapshot } from "./reasoningWork.ts"
@@ -57,8 +57,8 @@ export async function classify(request: ScreenRequest, reasoner: string): Promis
   }
   const result = await classifyOntology(request, reasoner)
   const { classHierarchy, unsatisfiableClasses, objectPropertyHierarchy, dataPropertyHierarchy } = result
-  const objectRoot = { id: TOP_OBJECT_PROPERTY, label: "owl:topObjectProperty" }
-  const dataRoot = { id: TOP_DATA_PROPERTY, label: "owl:topDataProperty" }
+  const objectRoot = { id: topObjectProperty, label: "owl:topObjectProperty" }
+  const dataRoot = { id: topDataProperty, label: "owl:topDataProperty" }
   return {
     result,
     trees: {

@@ -18,7 +18,7 @@ import {
   ReasoningJobTimeoutError,
   resolveReasoningAnswer,
 } from "../../../editing/reasoning/reasoningJobs.ts"
-import { type ClassItem, OWL_NOTHING, OWL_THING } from "../../../ontology/classItem.ts"
+import { type ClassItem, owlNothing, owlThing } from "../../../ontology/classItem.ts"
 import { markStale, mergeInstanceCounts } from "../../../ontology/classTree.ts"
 import type { DatatypeItem } from "../../../ontology/datatypeItem.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
@@ -329,14 +329,14 @@ function isWhole(node: SentNode): node is ClassItem {
 
 function normalizeInferredNode({ id, iri, label, children = [], ...node }: SentNode): ClassItem {
   const classIri = id || iri || ""
-  const names = { [OWL_NOTHING]: "owl:Nothing", [OWL_THING]: "owl:Thing" }
+  const names = { [owlNothing]: "owl:Nothing", [owlThing]: "owl:Thing" }
   return {
     ...node,
     id: classIri,
     label: label || names[classIri as keyof typeof names] || "",
     children: children.map(normalizeInferredNode),
     hasChildren: node.hasChildren ?? children.length > 0,
-    isUnsatisfiable: node.isUnsatisfiable === true || classIri === OWL_NOTHING,
+    isUnsatisfiable: node.isUnsatisfiable === true || classIri === owlNothing,
   }
 }
 

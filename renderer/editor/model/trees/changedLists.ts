@@ -45,10 +45,10 @@ const everyList: readonly OutdatedList[] = [
   "header",
 ]
 
-const SETTLE_TIME = 400
+const settleTime = 400
 /** What others change has waited already. */
-const REMOTE_SETTLE_TIME = 200
-const OPENING_POLL = 200
+const remoteSettleTime = 200
+const openingPoll = 200
 
 /** Whether the selected entity has a row: it is there and everything above it is expanded. */
 function isSelectionShown(model: EditorScreenModel): boolean {
@@ -87,9 +87,9 @@ export const changedListGroup: ScreenGroup<ChangedListGroup> = {
           ...(parents && { classHierarchy: markStaleBelow(classHierarchy, parents) }),
         }))
         const { pause } = get().startRequest({ name: "changedLists" })
-        if (!(await pause(isRemote ? REMOTE_SETTLE_TIME : SETTLE_TIME))) return
+        if (!(await pause(isRemote ? remoteSettleTime : settleTime))) return
         // Refreshes are ignored while a file is being opened, but this change came after the file was read.
-        while (isFileOpenInProgress(get())) if (!(await pause(OPENING_POLL))) return
+        while (isFileOpenInProgress(get())) if (!(await pause(openingPoll))) return
         const { outdatedLists } = get()
         set({ outdatedLists: [] })
         await refresh(outdatedLists)

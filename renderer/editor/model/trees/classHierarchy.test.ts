@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { type ClassItem, OWL_THING } from "../../../ontology/classItem.ts"
+import { type ClassItem, owlThing } from "../../../ontology/classItem.ts"
 import { findNode } from "../../../ontology/entityTree.ts"
 import { answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
 import { classHierarchyGroup } from "./classHierarchy.ts"
 
-const TOP_LEVEL = "GET /api/ontology/classes/top-level"
-const CHILDREN = "GET /api/ontology/classes/children"
+const topLevel = "GET /api/ontology/classes/top-level"
+const children = "GET /api/ontology/classes/children"
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -25,8 +25,8 @@ function serve(subclasses: Record<string, string[]>, overrides: Parameters<typeo
   const records = (parent: unknown) =>
     (subclasses[String(parent)] ?? []).map(id => record(id, id in subclasses))
   return answerRequests({
-    [TOP_LEVEL]: () => ({ classes: records(OWL_THING), truncated: false }),
-    [CHILDREN]: ({ params }) => ({ data: records(params.parentIri) }),
+    [topLevel]: () => ({ classes: records(owlThing), truncated: false }),
+    [children]: ({ params }) => ({ data: records(params.parentIri) }),
     ...overrides,
   })
 }
@@ -50,22 +50,22 @@ const shownClasses = (store: ReturnType<typeof openScreen>) =>
   outline(store.getState().classHierarchy[0]?.children)
 
 test("expanding loads the subclasses once, under every parent", async () => {
-  const requests = serve({ [OWL_THING]: ["a", "b"], a: ["shared"], b: ["shared"], shared: ["leaf"] })
+  const requests = serve({ [owlThing]: ["a", "b"], a: ["shared"], b: ["shared"], shared: ["leaf"] })
   const store = await openTree()
   for (const id of ["a", "b", "shared", "a", "a"]) await store.getState().toggleNode(id)
   expect(shownClasses(store)).toBe("a(shared(leaf)) b(shared(leaf))")
-  expect(requests.filter(({ name }) => name.startsWith(CHILDREN))).toHaveLength(3)
+  expect(requests.filter(({ name }) => name.startsWith(children))).toHaveLength(3)
   expect(store.getState().loadingNodes.size).toBe(0)
 })
 
 test("after an edit only what is in sight is read, at most five at a time, the rest once it comes into sight", async () => {
   const parents = Array.from({ length: 40 }, (_, index) => `c${index}`)
-  const subclasses: Record<string, string[]> = { [OWL_THING]: parents }
+  const subclasses: Record<string, string[]> = { [owlThing]: parents }
   for (const id of parents) subclasses[id] = [`${id}.1`]
   let running = 0
   let most = 0
   const requests = serve(subclasses, {
-    [CHILDREN]: async ({ params }) => {
+    [children]: async ({ params }) => {
       most = Math.max(most, ++running)
       await new Promise(resolve => setTimeout(resolve, 10))
       running--
@@ -98,7 +98,7 @@ test("after an edit only what is in sight is read, at most five at a time, the r
 })
 
 test("refreshes that come together run once more, and one that comes early waits for its time", async () => {
-  const requests = serve({ [OWL_THING]: ["a"] })
+  const requests = serve({ [owlThing]: ["a"] })
   const store = openScreen()
   const { refreshClassHierarchy } = store.getState()
   await Promise.all([refreshClassHierarchy(), refreshClassHierarchy(), refreshClassHierarchy()])
@@ -116,10 +116,10 @@ test("refreshes that come together run once more, and one that comes early waits
 test("a server that is not ready or busy is asked again, and the tree stays until it answers", async () => {
   let busy = 0
   serve(
-    { [OWL_THING]: ["a"], a: ["b"] },
+    { [owlThing]: ["a"], a: ["b"] },
     {
-      [CHILDREN]: () => ({ warming: true }),
-      [TOP_LEVEL]: () => {
+      [children]: () => ({ warming: true }),
+      [topLevel]: () => {
         if (busy-- > 0) throw Object.assign(new Error("busy"), { status: 503 })
         return { classes: [record("a")] }
       },
@@ -145,7 +145,7 @@ test("a server that is not ready or busy is asked again, and the tree stays unti
 
 test("answers of a former project are dropped", async () => {
   let answer: (classes: unknown) => void = () => {}
-  serve({}, { [TOP_LEVEL]: () => new Promise(resolve => (answer = resolve)) })
+  serve({}, { [topLevel]: () => new Promise(resolve => (answer = resolve)) })
   const store = openScreen()
   const refreshed = store.getState().refreshClassHierarchy()
   await vi.advanceTimersByTimeAsync(0)
@@ -160,7 +160,7 @@ test("further pages of top-level classes are appended and survive a refresh", as
   serve(
     {},
     {
-      [TOP_LEVEL]: ({ params }) => {
+      [topLevel]: ({ params }) => {
         const offset = Number(params.offset ?? 0)
         const end = offset + Number(params.limit)
         expect(params.scope).toBe("active")

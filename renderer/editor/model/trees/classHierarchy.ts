@@ -1,6 +1,6 @@
 import { apiClient } from "../../../core/apiClient.ts"
 import { failureStatus, isNotReady, listIn, numberIn } from "../../../core/serverAnswers.ts"
-import { type ClassItem, OWL_THING } from "../../../ontology/classItem.ts"
+import { type ClassItem, owlThing } from "../../../ontology/classItem.ts"
 import {
   childNodes,
   markStale,
@@ -12,7 +12,7 @@ import {
 import type { EntityItem } from "../../../ontology/entityItem.ts"
 import { changeNode, findNode, pathToNode } from "../../../ontology/entityTree.ts"
 import { needsReading } from "../../../ontology/HierarchyNode.ts"
-import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
+import { topDataProperty, topObjectProperty } from "../../../ontology/propertyItem.ts"
 import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import { readParameters } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
@@ -75,14 +75,14 @@ interface TopLevelPage {
   readonly isForced?: boolean
 }
 
-const PAGE_SIZE = 5000
-const REFRESH_INTERVAL = 2000
+const pageSize = 5000
+const refreshInterval = 2000
 /** With the lists that are read beside them these are eight; more would only wait for each other. */
-const REQUESTS_AT_ONCE = 5
+const requestsAtOnce = 5
 /** So many classes above the matches of a search are read when all may have changed. */
-const MOST_ABOVE = 40
+const mostAbove = 40
 /** Whoever scrolls on does not need what came into sight on the way. */
-const SCROLL_PAUSE = 80
+const scrollPause = 80
 
 export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
   ofOntology: {
@@ -93,7 +93,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
     lastClassRefreshAt: 0,
     classesChangedAt: 0,
     // Every tree shows what stands below its root at once.
-    expandedNodes: [OWL_THING, TOP_OBJECT_PROPERTY, TOP_DATA_PROPERTY],
+    expandedNodes: [owlThing, topObjectProperty, topDataProperty],
     loadingNodes: new Set(),
     parentsInSight: [],
   },
@@ -102,11 +102,11 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
     let isRefreshing = false
     let isRefreshWanted = false
     let isRefreshDue = false
-    const inTurn = takeTurns(REQUESTS_AT_ONCE)
+    const inTurn = takeTurns(requestsAtOnce)
     const beingRead = new Map<string, Promise<void>>()
 
     /** As many top-level classes as the user has loaded, so that a reload takes none away. */
-    const loadedSize = () => Math.max(PAGE_SIZE, topLevelNodes(get().classHierarchy).length)
+    const loadedSize = () => Math.max(pageSize, topLevelNodes(get().classHierarchy).length)
 
     return {
       async loadChildren(classIri, force = false) {
@@ -119,7 +119,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
           const page = await whenReady(request, classIri, () => fetchChildren(request, classIri))
           if (!page) return
           request.set(model => ({
-            ...(classIri === OWL_THING && { hasMoreTopLevelClasses: page.truncated }),
+            ...(classIri === owlThing && { hasMoreTopLevelClasses: page.truncated }),
             classHierarchy: changeNode(model.classHierarchy, classIri, node => {
               const known = new Set(node.children?.map(({ id }) => id))
               // A class that has moved here brings along what stands below it.
@@ -130,7 +130,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
               const children = childNodes(page.classes, parent, model.instanceCounts)
               // Something was changed while the answer was on its way.
               const isStale = request.startedAt < model.classesChangedAt
-              if (classIri === OWL_THING) return { ...thingNode(children, page.truncated), isStale }
+              if (classIri === owlThing) return { ...thingNode(children, page.truncated), isStale }
               return { ...node, children, hasChildren: children.length > 0, isStale }
             }),
           }))
@@ -159,7 +159,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
           isRefreshWanted = true
           return
         }
-        const wait = get().lastClassRefreshAt + REFRESH_INTERVAL - Date.now()
+        const wait = get().lastClassRefreshAt + refreshInterval - Date.now()
         if (wait > 0) {
           if (isRefreshDue) return
           isRefreshDue = true
@@ -185,17 +185,17 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
         try {
           // A search may have added single ones from further pages.
           const loaded = topLevelNodes(get().classHierarchy).length
-          const offset = loaded - (loaded % PAGE_SIZE)
+          const offset = loaded - (loaded % pageSize)
           const page = await get().fetchTopLevelClasses(request, { offset })
           if (!page) return
           request.set(({ classHierarchy, instanceCounts }) => {
             const [root] = classHierarchy
-            if (root?.id !== OWL_THING) return {}
+            if (root?.id !== owlThing) return {}
             const loaded = topLevelNodes(classHierarchy)
             const known = new Set(loaded.map(({ id }) => id))
             const added = childNodes(page.classes, root, instanceCounts).filter(({ id }) => !known.has(id))
             return {
-              classHierarchy: changeNode(classHierarchy, OWL_THING, () =>
+              classHierarchy: changeNode(classHierarchy, owlThing, () =>
                 thingNode([...loaded, ...added], page.truncated),
               ),
               hasMoreTopLevelClasses: page.truncated,
@@ -255,7 +255,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
         }))
       },
 
-      async fetchTopLevelClasses(request, { limit = PAGE_SIZE, offset, isForced = false } = {}) {
+      async fetchTopLevelClasses(request, { limit = pageSize, offset, isForced = false } = {}) {
         const answer = await request.answer(
           apiClient.request("GET /api/ontology/classes/top-level/{pid}", {
             params: { pid: request.projectId },
@@ -287,10 +287,10 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
         const aboveSelection = pathToNode(classHierarchy, selectedItem?.id ?? "").slice(0, -1)
         const above = [...(get().findInShownTree()?.above ?? [])]
         await get().readClasses([
-          OWL_THING,
+          owlThing,
           ...aboveSelection.map(({ id }) => id),
           ...(viewModeOf(get(), "Classes") === "asserted" ? parentsInSight : []),
-          ...(changed ? above.filter(id => changed.has(id)) : above.slice(0, MOST_ABOVE)),
+          ...(changed ? above.filter(id => changed.has(id)) : above.slice(0, mostAbove)),
         ])
       },
     }
@@ -321,7 +321,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
     }
 
     async function fetchChildren(request: ScreenRequest, classIri: string): Promise<TopLevelClasses | null> {
-      if (classIri === OWL_THING) return get().fetchTopLevelClasses(request, { limit: loadedSize() })
+      if (classIri === owlThing) return get().fetchTopLevelClasses(request, { limit: loadedSize() })
       const answer = await request.answer(
         apiClient.request("GET /api/ontology/classes/children/{pid}", {
           params: { pid: request.projectId },
@@ -375,7 +375,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
         console.warn(
           `[Dashboard] Class hierarchy snapshot not ready yet (attempt ${attempt}) — keeping current tree and retrying`,
         )
-        if (!(await request.pause(REFRESH_INTERVAL))) return
+        if (!(await request.pause(refreshInterval))) return
       }
       console.error("[Dashboard] Class hierarchy snapshot never became ready after retries — giving up")
       request.set({ isLoadingClasses: false })
@@ -393,7 +393,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
       reads: model => [model.parentsInSight, model.classHierarchy, model.inferredClassHierarchy],
       run({ startRequest }, store) {
         const request = startRequest({ name: "parentsInSight" })
-        void request.pause(SCROLL_PAUSE).then(async isCurrent => {
+        void request.pause(scrollPause).then(async isCurrent => {
           if (isCurrent) await store.getState().readShownClasses(store.getState().parentsInSight)
         })
       },
@@ -401,8 +401,8 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
     {
       reads: model => [model.classHierarchy],
       run({ classHierarchy: [root], expandedNodes }, store) {
-        if (root?.id !== OWL_THING || !root.children?.length || expandedNodes.includes(OWL_THING)) return
-        store.setState({ expandedNodes: [...expandedNodes, OWL_THING] })
+        if (root?.id !== owlThing || !root.children?.length || expandedNodes.includes(owlThing)) return
+        store.setState({ expandedNodes: [...expandedNodes, owlThing] })
       },
     },
     {

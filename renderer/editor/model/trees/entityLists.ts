@@ -65,7 +65,7 @@ export type EntityList = "properties" | "annotationProperties" | "individuals" |
 type SectionFlag = keyof ReturnType<typeof sectionsLoading>
 
 /** The list is cut there; the search finds all. */
-export const INDIVIDUALS_LISTED = 10_000
+export const individualsListed = 10_000
 
 export const entityListGroup: ScreenGroup<EntityListGroup> = {
   ofOntology: {
@@ -132,7 +132,7 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
     async function readIndividuals(request: ScreenRequest): Promise<void> {
       const url = requestAddress("GET /api/ontology/individuals/{pid}", {
         params: { pid: request.projectId },
-        query: { limit: INDIVIDUALS_LISTED, ...inScope() },
+        query: { limit: individualsListed, ...inScope() },
       })
       const answer = await readList(request, "individuals", url)
       if (answer) request.set({ individuals: listIn(answer, "individuals") ?? [] })

@@ -23,7 +23,7 @@ interface EntitySearchGroup {
   }
 }
 
-const TYPING_PAUSE = 300
+const typingPause = 300
 
 const nothingFound: EntitySearchState = { status: "idle", error: "", result: null }
 
@@ -62,7 +62,7 @@ export const entitySearchGroup: ScreenGroup<EntitySearchGroup> = {
       const onStatus = (status: "loading" | "warming") =>
         request.set(({ entitySearch }) => ({ entitySearch: { ...entitySearch, status, error: "" } }))
       const fail = (error: string) => request.set({ entitySearch: { status: "error", error, result: null } })
-      if (!(await request.pause(TYPING_PAUSE))) return
+      if (!(await request.pause(typingPause))) return
       try {
         const search = searchWhenReady(request.projectId, options, request.signal, onStatus)
         const result = await request.answer(search)

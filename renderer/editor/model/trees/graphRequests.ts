@@ -1,6 +1,6 @@
 import { type GraphClassRequest, onPageEvent, type PageEvents } from "../../../../protocol/pageEvents.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
-import { type ClassItem, OWL_THING } from "../../../ontology/classItem.ts"
+import { type ClassItem, owlThing } from "../../../ontology/classItem.ts"
 import { addChild, findNode, findParentNode } from "../../../ontology/entityTree.ts"
 import { isProjectDraftEditor } from "../access.ts"
 import type { EditorScreenStore } from "../createEditorScreenStore.ts"
@@ -37,7 +37,7 @@ function addClass(store: EditorScreenStore, request: GraphClassRequest): void {
   model.openDialog("createClass", {
     type: "sibling",
     parentLabel: parent?.label || request.parentLabel || "owl:Thing",
-    parentIri: parent?.id ?? request.parentId ?? OWL_THING,
+    parentIri: parent?.id ?? request.parentId ?? owlThing,
   })
 }
 

@@ -1,6 +1,6 @@
 import type { EntityName } from "../../../../protocol/entities.ts"
 import { shortenIri } from "../../../core/iriNames.ts"
-import { OWL_THING } from "../../../ontology/classItem.ts"
+import { owlThing } from "../../../ontology/classItem.ts"
 import type { EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
 import { findNode, flattenTree } from "../../../ontology/entityTree.ts"
 import { buildEntityIri } from "../../../ontology/newEntityName.ts"
@@ -57,7 +57,7 @@ export function entityIriBase(model: EditorScreenModel): string {
     model.dataPropertyHierarchy[0]?.children?.[0],
     model.individuals[0],
   ]
-  const iri = candidates.find(entity => entity && entity.id !== OWL_THING)?.id ?? ""
+  const iri = candidates.find(entity => entity && entity.id !== owlThing)?.id ?? ""
   return iri.slice(0, Math.max(0, iri.lastIndexOf(iri.includes("#") ? "#" : "/")))
 }
 

@@ -6,7 +6,7 @@ import { type FoundInTree, findInTree, matchesText } from "../../../hierarchy/hi
 import type { EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
 import { findNode, putInOrder } from "../../../ontology/entityTree.ts"
 import { searchWhenReady, tabToSearchType } from "../../../ontology/ontologySearch.ts"
-import { TOP_DATA_PROPERTY, TOP_OBJECT_PROPERTY } from "../../../ontology/propertyItem.ts"
+import { topDataProperty, topObjectProperty } from "../../../ontology/propertyItem.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { shownReasoner, sourceData, viewModeOf, withClasses } from "./hierarchySources.ts"
@@ -56,10 +56,10 @@ export function treeFilterKey({ entitiesTab, searchQuery, importsScope }: Editor
 }
 
 /** After this time the rows show what is there without the server. */
-const LONGEST_WAIT = 1000
+const longestWait = 1000
 /** In milliseconds and in nodes; the console names filters beyond them. */
-const SLOW_FILTER = 50
-const LARGE_FILTER = 5000
+const slowFilter = 50
+const largeFilter = 5000
 
 function notAmong(nodes: readonly EntityItem[], entities: readonly EntityName[]): readonly EntityName[] {
   return entities.filter(({ id }) => !findNode(nodes, id))
@@ -69,7 +69,7 @@ function withOthers(nodes: readonly EntityItem[], found: readonly EntityName[]):
   const others = notAmong(nodes, found)
   if (others.length === 0) return nodes
   const [top] = nodes
-  const isUnderTop = top?.id === TOP_OBJECT_PROPERTY || top?.id === TOP_DATA_PROPERTY
+  const isUnderTop = top?.id === topObjectProperty || top?.id === topDataProperty
   const siblings = (isUnderTop ? (top.children as readonly EntityItem[] | undefined) : nodes) ?? []
   const all = others.reduce(putInOrder, siblings)
   return isUnderTop ? [{ ...top, children: all, hasChildren: true } as EntityItem] : all
@@ -113,7 +113,7 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
           id => toggled.get(id) === true,
         )
         const ms = performance.now() - start
-        if (ms > SLOW_FILTER || visited > LARGE_FILTER) {
+        if (ms > slowFilter || visited > largeFilter) {
           console.log(
             `[PERF] Dashboard hierarchy filter ("${query}"): visited ${visited} tree nodes in ${ms.toFixed(1)}ms`,
           )
@@ -172,7 +172,7 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
           }))
         if (!query) {
           set({ serverSearchMatches: null, isSearchPending: false })
-          void request.pause(LONGEST_WAIT).then(() => show())
+          void request.pause(longestWait).then(() => show())
           // The tree comes back with what was selected in the answers.
           if (shownSearch && selectedItem) await get().revealEntity(selectedItem.id)
           show()
@@ -184,7 +184,7 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
           return
         }
         set({ isSearchPending: true })
-        void request.pause(LONGEST_WAIT).then(() => get().isSearchPending && show())
+        void request.pause(longestWait).then(() => get().isSearchPending && show())
         const type = tabToSearchType[entitiesTab]
         const { userId } = resolveUserIdentity(user?.userId ?? user?.email, user?.username)
         const options = {

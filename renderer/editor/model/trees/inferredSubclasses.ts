@@ -7,7 +7,7 @@ import {
   reasonerSnapshotScope,
 } from "../../../editing/reasoning/reasonerSnapshots.ts"
 import { normalizeReasonerType } from "../../../editing/reasoning/reasoners.ts"
-import { type ClassItem, OWL_NOTHING } from "../../../ontology/classItem.ts"
+import { type ClassItem, owlNothing } from "../../../ontology/classItem.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { EditorScreenModel } from "../types.ts"
 
@@ -17,7 +17,7 @@ export async function fetchInferredSubclasses(
   { selectedReasoner }: EditorScreenModel,
   classIri: string,
 ): Promise<readonly ClassItem[] | null> {
-  const isNothing = classIri === OWL_NOTHING
+  const isNothing = classIri === owlNothing
   const snapshot = cachedReasonerSnapshot(reasonerSnapshotScope(request.projectId, selectedReasoner))
   try {
     const answer =
@@ -34,7 +34,7 @@ export async function fetchInferredSubclasses(
         }),
       ))
     return (listIn(answer, "inferredSubClasses") ?? [])
-      .filter(({ iri }) => iri && (isNothing || iri !== OWL_NOTHING))
+      .filter(({ iri }) => iri && (isNothing || iri !== owlNothing))
       .map(({ iri, label, isUnsatisfiable, ...rest }) => ({
         ...rest,
         id: iri,

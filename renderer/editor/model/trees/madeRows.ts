@@ -12,9 +12,9 @@ interface MadeRowGroup {
 }
 
 /** How long the tree may take to follow an edit. */
-const FOLLOW_TIME = 2000
+const followTime = 2000
 /** An edit of more entities than this has no single place. */
-const MOST_ENTITIES = 50
+const mostEntities = 50
 
 export const madeRowGroup: ScreenGroup<MadeRowGroup> = {
   ofOntology: { madeRowId: null },
@@ -33,10 +33,10 @@ export const madeRowGroup: ScreenGroup<MadeRowGroup> = {
         const endings = [
           subscribeCommittedChanges(({ projectId, isRemote, change }) => {
             const iris = change?.iris ?? []
-            if (projectId !== currentProjectId || isRemote || iris.length > MOST_ENTITIES) return
+            if (projectId !== currentProjectId || isRemote || iris.length > mostEntities) return
             before = new Map(iris.map(iri => [iri, labelOf(iri)]))
             clearTimeout(timer)
-            timer = setTimeout(end, FOLLOW_TIME)
+            timer = setTimeout(end, followTime)
           }),
           store.subscribe((model, former) => {
             if (before.size === 0 || sourceData(model) === sourceData(former)) return

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { firePageEvent } from "../../../../protocol/pageEvents.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { OWL_THING } from "../../../ontology/classItem.ts"
+import { owlThing } from "../../../ontology/classItem.ts"
 import { answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startScreen } from "../startScreen.ts"
@@ -34,7 +34,7 @@ function openScreen() {
       classWays: [
         { ...entity("Riesling"), hasChildren: false, parents: [x("Wine")] },
         { ...entity("Wine"), hasChildren: true, parents: [x("Drink")] },
-        { ...entity("Drink"), hasChildren: true, parents: [OWL_THING] },
+        { ...entity("Drink"), hasChildren: true, parents: [owlThing] },
       ],
     }),
   })
@@ -43,7 +43,7 @@ function openScreen() {
   store.setState({
     currentProjectId: "p",
     classHierarchy: [
-      { id: OWL_THING, label: "owl:Thing", hasChildren: true, children: [drink, entity("Food")] },
+      { id: owlThing, label: "owl:Thing", hasChildren: true, children: [drink, entity("Food")] },
     ],
     individuals: [{ id: "http://x.org/cellar#Food", label: "the food" }, entity("Käse")],
   })
@@ -109,7 +109,7 @@ test("a graph adds beside a class, shows what it created and deletes after a que
   expect(store.getState().dialogs.createClass).toEqual({
     type: "sibling",
     parentLabel: "owl:Thing",
-    parentIri: OWL_THING,
+    parentIri: owlThing,
   })
   firePageEvent("graph-view:class-created", { id: x("Tea"), label: "Tea", parentId: x("Food") })
   expect(store.getState().classHierarchy[0]?.children?.[1]?.children).toMatchObject([{ label: "Tea" }])

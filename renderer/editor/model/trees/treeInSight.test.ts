@@ -3,7 +3,7 @@ import type { MutationOp } from "../../../../protocol/mutations.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { undoRunController } from "../../../editing/undo/UndoRunController.ts"
-import { OWL_THING } from "../../../ontology/classItem.ts"
+import { owlThing } from "../../../ontology/classItem.ts"
 import { flattenTree } from "../../../ontology/entityTree.ts"
 import { visibleRows } from "../../../ontology/HierarchyNode.ts"
 import type { EditorScreenStore } from "../createEditorScreenStore.ts"
@@ -62,7 +62,7 @@ test("after every edit, undo and redo the tree is as if it were read anew, durin
   const edits: (() => MutationOp[] | "undo" | "redo")[] = [
     () => {
       const name = `${words[random(words.length)]}${names.length}`
-      const parent = random(3) ? iri(any()) : OWL_THING
+      const parent = random(3) ? iri(any()) : owlThing
       names.push(name)
       return [{ type: "createClass", iri: iri(name), label: "", parent }]
     },

@@ -13,7 +13,7 @@ export interface LateAnswer {
   close(): void
 }
 
-export interface ModalFrameProps {
+export interface DialogFrameProps {
   readonly title: ReactNode
   /** The dialog's accessible name, when it is not the title. */
   readonly label?: string | undefined
@@ -48,7 +48,7 @@ const widths = { small: "w-[420px]", medium: "w-[560px]", large: "w-[800px]", fu
 const openLayers: symbol[] = []
 
 /** The frame of every dialog. Draw it only while the dialog is open. */
-export function ModalFrame({
+export function DialogFrame({
   title,
   label,
   subtitle,
@@ -68,7 +68,7 @@ export function ModalFrame({
   className,
   panelRef,
   children,
-}: ModalFrameProps) {
+}: DialogFrameProps) {
   const titleId = useId()
   const panel = useRef<HTMLDivElement>(null)
   const [layer] = useState(() => Symbol("dialog"))
@@ -207,11 +207,11 @@ export function ModalFrame({
   )
 }
 
-const FOCUSABLE =
+const focusable =
   'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [tabindex]:not([tabindex="-1"])'
 
 function focusables(panel: HTMLElement): HTMLElement[] {
-  return [...panel.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(element => element.tabIndex >= 0)
+  return [...panel.querySelectorAll<HTMLElement>(focusable)].filter(element => element.tabIndex >= 0)
 }
 
 /** Where typing should go first: a field before any button, and never the cross. */

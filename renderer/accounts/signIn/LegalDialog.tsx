@@ -1,31 +1,31 @@
 import { FileText, Shield } from "lucide-react"
 import type { ReactNode } from "react"
 import { Button } from "../../ui/Button.tsx"
-import { ModalFrame } from "../../ui/ModalFrame.tsx"
+import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { type LegalParagraph, type LegalText, privacyPolicy, termsAndConditions } from "./legalTexts.ts"
 
-interface LegalModalProps {
+interface LegalDialogProps {
   readonly isOpen: boolean
   readonly onClose: () => void
 }
 
-export function TermsModal(props: LegalModalProps) {
-  return <LegalModal {...props} text={termsAndConditions} icon={<FileText size={18} />} />
+export function TermsModal(props: LegalDialogProps) {
+  return <LegalDialog {...props} text={termsAndConditions} icon={<FileText size={18} />} />
 }
 
-export function PrivacyPolicyModal(props: LegalModalProps) {
-  return <LegalModal {...props} text={privacyPolicy} icon={<Shield size={18} />} />
+export function PrivacyPolicyModal(props: LegalDialogProps) {
+  return <LegalDialog {...props} text={privacyPolicy} icon={<Shield size={18} />} />
 }
 
-function LegalModal({
+function LegalDialog({
   isOpen,
   onClose,
   text,
   icon,
-}: LegalModalProps & { readonly text: LegalText; readonly icon: ReactNode }) {
+}: LegalDialogProps & { readonly text: LegalText; readonly icon: ReactNode }) {
   if (!isOpen) return null
   return (
-    <ModalFrame
+    <DialogFrame
       title={text.title}
       subtitle={`Effective date: ${text.effectiveDate}`}
       icon={icon}
@@ -59,7 +59,7 @@ function LegalModal({
           )}
         </section>
       ))}
-    </ModalFrame>
+    </DialogFrame>
   )
 }
 

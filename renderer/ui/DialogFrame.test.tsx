@@ -3,15 +3,15 @@ import userEvent from "@testing-library/user-event"
 import { useState } from "react"
 import { expect, test, vi } from "vitest"
 import { Button } from "./Button.tsx"
-import { ModalFrame, type ModalFrameProps } from "./ModalFrame.tsx"
+import { DialogFrame, type DialogFrameProps } from "./DialogFrame.tsx"
 import { TextInput } from "./TextInput.tsx"
 
-function openDialog(switches: Partial<ModalFrameProps> = {}) {
+function openDialog(switches: Partial<DialogFrameProps> = {}) {
   const onClose = vi.fn()
   render(
-    <ModalFrame title="Rename" onClose={onClose} footer={<Button>Save</Button>} {...switches}>
+    <DialogFrame title="Rename" onClose={onClose} footer={<Button>Save</Button>} {...switches}>
       <TextInput aria-label="Name" />
-    </ModalFrame>,
+    </DialogFrame>,
   )
   const panel = screen.getByRole("dialog", { name: String(switches.title ?? "Rename") })
   return { onClose, panel, backdrop: panel.parentElement as HTMLElement }
@@ -88,9 +88,9 @@ function FirstEntry() {
         )}
       </div>
       {isOpen && (
-        <ModalFrame title="Entry" onClose={() => setOpen(false)}>
+        <DialogFrame title="Entry" onClose={() => setOpen(false)}>
           <Button onClick={() => setMade(true)}>Create</Button>
-        </ModalFrame>
+        </DialogFrame>
       )}
     </section>
   )
@@ -102,11 +102,11 @@ function Screen() {
     <>
       <Button onClick={() => setOpen(["first"])}>Open</Button>
       {open.map(title => (
-        <ModalFrame key={title} title={title} onClose={() => setOpen(open.slice(0, -1))}>
+        <DialogFrame key={title} title={title} onClose={() => setOpen(open.slice(0, -1))}>
           <TextInput aria-label={`${title} name`} />
           <div role="listbox" tabIndex={0} aria-label={`${title} names`} />
           <Button onClick={() => setOpen(["first", "second"])}>More</Button>
-        </ModalFrame>
+        </DialogFrame>
       ))}
     </>
   )
