@@ -14,7 +14,7 @@ export interface AppState {
   readonly isLoginView: boolean
   readonly selectedProjectId: string | null
   readonly selectedProjectName: string
-  /** `EDITOR_WITHOUT_FILE` for the editor without a file. */
+  /** `editorWithoutFile` for the editor without a file. */
   readonly selectedFileId: string | null
   readonly selectedFileName: string
   readonly inviteToken: string | null
