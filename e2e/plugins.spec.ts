@@ -1,6 +1,6 @@
 import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { PublishedPlugins } from "../ontology-server/store/PublishedPlugins.ts"
+import { PublishedPlugins } from "../ontology-server/plugins/PublishedPlugins.ts"
 import { expect, openNewFile, test } from "./application.ts"
 
 const menu = `

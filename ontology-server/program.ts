@@ -4,8 +4,8 @@ import type { WebSettings } from "./accounts/WebServices.ts"
 import { managedProviderIn } from "./assistant/ManagedProvider.ts"
 import { type CommandLine, readCommandLine } from "./commandLine.ts"
 import type { ServerOptions } from "./main.ts"
+import { gigabyte } from "./projects/storedBytes.ts"
 import { startThread } from "./startThread.ts"
-import { gigabyte } from "./store/storedBytes.ts"
 
 // Whoever looks for what a crash has left behind knows processes by the name of their program, which newer versions of Node replace.
 if (process.platform === "linux") writeFileSync("/proc/self/comm", basename(process.execPath))

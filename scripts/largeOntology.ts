@@ -1,7 +1,7 @@
 import { mkdir, rename, stat, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { randomNumbers } from "../ontology-server/randomNumbers.ts"
+import { randomNumbers } from "../ontology-server/testRandomNumbers.ts"
 
 const usualClasses = 84_000
 

@@ -2,7 +2,7 @@ import { execFileSync } from "node:child_process"
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
-import type { ReleaseList, ReleasePlatform } from "../ontology-server/store/Releases.ts"
+import type { ReleaseList, ReleasePlatform } from "../ontology-server/plugins/Releases.ts"
 
 /** Packs what `npm run package` has built, for the `downloads` folder of a server. */
 const root = fileURLToPath(new URL("..", import.meta.url))

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
-import { type CataloguedPlugin, PublishedPlugins } from "../ontology-server/store/PublishedPlugins.ts"
+import { type CataloguedPlugin, PublishedPlugins } from "../ontology-server/plugins/PublishedPlugins.ts"
 import { bundlePlugin } from "../plugins/bundlePlugin.ts"
 
 /** Builds a plugin and offers it as a new version on a server that may be running: its pages see it at once. */

@@ -1,6 +1,6 @@
 import type { MaintenanceSettings } from "../../protocol/routes/administration.ts"
+import { sameEmail } from "../projects/Access.ts"
 import { Refusal } from "../Refusal.ts"
-import { sameEmail } from "../store/Access.ts"
 import type { AccountStore } from "./AccountStore.ts"
 import { RecordTable } from "./RecordTable.ts"
 

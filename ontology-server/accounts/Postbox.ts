@@ -2,9 +2,9 @@ import { mkdir } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { createTransport } from "nodemailer"
+import { newId } from "../disk/ids.ts"
+import { writeFlushed } from "../disk/replaceFile.ts"
 import { Refusal } from "../Refusal.ts"
-import { newId } from "../store/ids.ts"
-import { writeFlushed } from "../store/replaceFile.ts"
 
 export interface Mail {
   readonly to: string

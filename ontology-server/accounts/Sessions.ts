@@ -1,6 +1,6 @@
+import { newId } from "../disk/ids.ts"
+import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
-import { newId } from "../store/ids.ts"
-import type { User } from "../store/User.ts"
 import type { Account } from "./AccountStore.ts"
 import { type Accounts, userOf } from "./Accounts.ts"
 import { readToken, signToken, type TokenClaims } from "./token.ts"

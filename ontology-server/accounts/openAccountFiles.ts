@@ -1,9 +1,9 @@
 import { mkdir, readdir, rm } from "node:fs/promises"
 import { join } from "node:path"
-import { syncFolder } from "../store/AppendLog.ts"
-import { readRecord } from "../store/readRecord.ts"
-import { replaceFile } from "../store/replaceFile.ts"
-import { severalAtOnce } from "../store/severalAtOnce.ts"
+import { syncFolder } from "../disk/AppendLog.ts"
+import { readRecord } from "../disk/readRecord.ts"
+import { replaceFile } from "../disk/replaceFile.ts"
+import { severalAtOnce } from "../disk/severalAtOnce.ts"
 import type { AccountStore } from "./AccountStore.ts"
 
 /** A folder for each kind, a file for each record. */

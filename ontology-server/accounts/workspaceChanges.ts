@@ -1,10 +1,10 @@
 import type { WorkspaceRole } from "../../protocol/routes/workspaces.ts"
+import { withoutPerson, withWorkspaceMember } from "../projects/members.ts"
+import type { ProjectRecord } from "../projects/Project.ts"
+import type { ProjectStore } from "../projects/ProjectStore.ts"
+import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import { withoutPerson, withWorkspaceMember } from "../store/members.ts"
-import type { ProjectRecord } from "../store/Project.ts"
-import type { ProjectStore } from "../store/ProjectStore.ts"
-import type { User } from "../store/User.ts"
 import type { WebServices } from "./WebServices.ts"
 
 /**

@@ -1,11 +1,11 @@
 import { mkdir, readdir, readFile, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
 import type { ProposalCheck } from "../../protocol/routes/assistant.ts"
+import { replaceFile } from "../disk/replaceFile.ts"
+import { Turns } from "../disk/Turns.ts"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
-import { replaceFile } from "../store/replaceFile.ts"
-import type { StoredFile } from "../store/StoredFile.ts"
-import { Turns } from "../store/Turns.ts"
+import type { StoredFile } from "../projects/StoredFile.ts"
 
 /** What a group does when it is applied; a rename takes along whatever names the entity by then. */
 export type ProposedChange =

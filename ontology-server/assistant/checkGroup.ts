@@ -4,14 +4,14 @@ import type {
   ProposalDifference,
   ProposedEdit,
 } from "../../protocol/routes/assistant.ts"
+import { strangersIn } from "../changes/makeEdits.ts"
+import { refuseUnwritable, refuseWrongValues } from "../changes/refuseUnwritable.ts"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import { entityKinds, Ontology } from "../owl/Ontology.ts"
 import { quoted } from "../owl/SyntaxFault.ts"
 import { isStandardIri, rdf } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
-import { strangersIn } from "../store/makeEdits.ts"
 import type { NamedOntology, OpenOntology } from "../store/OpenOntology.ts"
-import { refuseUnwritable, refuseWrongValues } from "../store/refuseUnwritable.ts"
 import { finalLines } from "./finalLines.ts"
 import type { KeptText } from "./KeptText.ts"
 import { type PlacedEdit, placeEdits } from "./placeEdits.ts"

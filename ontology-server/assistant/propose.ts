@@ -5,11 +5,11 @@ import type {
   RequestedGroup,
 } from "../../protocol/routes/assistant.ts"
 import { checkRename } from "../edits/renameEntity.ts"
+import { namespaceOfIri } from "../indexes/EntityIndex.ts"
 import type { Iri } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { Refusal } from "../Refusal.ts"
-import { namespaceOfIri } from "../store/EntityIndex.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { applyEdits } from "../texts/TextEdit.ts"
 import { asAsked, type CheckedGroup, checkChanges, readGroup } from "./checkGroup.ts"

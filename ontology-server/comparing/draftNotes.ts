@@ -1,6 +1,6 @@
 import type { DraftOperation } from "../../protocol/routes/drafts.ts"
-import type { RecordedOperation } from "../store/ChangeSet.ts"
-import { axiomsOf, type NumberedChanges } from "../store/DraftSteps.ts"
+import type { RecordedOperation } from "../changes/ChangeSet.ts"
+import { axiomsOf, type NumberedChanges } from "../changes/numberedChanges.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { labelOf, textOf } from "./describeDifference.ts"
 import { ownSteps } from "./exchange.ts"

@@ -8,9 +8,9 @@ import {
   type PullConflict,
 } from "../../protocol/comparison.ts"
 import { compareAsRead } from "../../protocol/sortKeyOf.ts"
+import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import { kindOf } from "../owl/AxiomTable.ts"
 import { Ontology } from "../owl/Ontology.ts"
-import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import type { Steps } from "../timeSlices.ts"
 import { compare, type Difference, isChangedBy, meeting } from "./compare.ts"

@@ -1,4 +1,4 @@
-import { isRead } from "../store/LoggedContent.ts"
+import { isRead } from "../changes/LoggedContent.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { type Item, itemOf } from "./itemOf.ts"
 import type { Naming } from "./oneName.ts"

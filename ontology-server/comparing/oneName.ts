@@ -1,9 +1,9 @@
+import type { NamesInTurn } from "../changes/renames.ts"
 import { type AxiomTable, kindOf } from "../owl/AxiomTable.ts"
 import type { Axiom, Iri } from "../owl/axioms.ts"
 import { isMadeName } from "../owl/blankName.ts"
 import { ownNodeNames } from "../owl/nodeNames.ts"
 import { entityKinds, type Ontology } from "../owl/Ontology.ts"
-import type { NamesInTurn } from "../store/renames.ts"
 import type { Choices } from "./settle.ts"
 
 /** What comparing needs of an ontology. */

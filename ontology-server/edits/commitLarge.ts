@@ -1,8 +1,8 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
+import type { ChangeOrigin } from "../changes/ChangeSet.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { entityKinds } from "../owl/Ontology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
-import type { ChangeOrigin } from "../store/ChangeSet.ts"
 import type { NamedOntology, OpenOntology } from "../store/OpenOntology.ts"
 import type { LargeEditRequest, threadTasks } from "./largeEdits.ts"
 

@@ -1,12 +1,12 @@
 import { readClassExpression, readTyped } from "../entities/readClassExpression.ts"
+import { namespaceOfIri } from "../indexes/EntityIndex.ts"
+import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { ClassExpression, DataRange, EntityKind, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { entityKinds } from "../owl/Ontology.ts"
 import { calledByKind } from "../owl/readExpression.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
-import { namespaceOfIri } from "../store/EntityIndex.ts"
-import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 
 /** Beginnings of IRIs that are no prefixes of somebody's ontology. */

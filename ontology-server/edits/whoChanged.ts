@@ -1,9 +1,9 @@
 import { annotationRecord } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
+import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { Annotation } from "../owl/axioms.ts"
 import { Refusal } from "../Refusal.ts"
 import { outdated } from "../store/formerEntities.ts"
-import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditOp } from "./EditRule.ts"
 

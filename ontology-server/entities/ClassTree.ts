@@ -1,8 +1,8 @@
 import { sortKeyOf } from "../../protocol/sortKeyOf.ts"
+import { EntityIndex } from "../indexes/EntityIndex.ts"
+import { findRoots } from "../indexes/findRoots.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { owl } from "../owl/vocabulary.ts"
-import { EntityIndex } from "../store/EntityIndex.ts"
-import { findRoots } from "../store/findRoots.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 
 /** "active" is the ontology alone, "closure" the ontology with its loaded imports. */

@@ -1,4 +1,5 @@
 import type { ExpressionOffer, ReadName } from "../../protocol/routes/edits.ts"
+import { localName } from "../indexes/EntityIndex.ts"
 import type { EntityKind } from "../owl/axioms.ts"
 import { entityKinds } from "../owl/Ontology.ts"
 import { plainSpellings, withPlainBlanks } from "../owl/plainSigns.ts"
@@ -6,7 +7,6 @@ import { ExpressionReader, type NameSource } from "../owl/readExpression.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { TokenReader } from "../owl/TokenReader.ts"
 import { Refusal } from "../Refusal.ts"
-import { localName } from "../store/EntityIndex.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import { entityWords } from "./writeWithNames.ts"
 

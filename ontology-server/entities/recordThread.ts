@@ -1,9 +1,9 @@
 import { parentPort, workerData } from "node:worker_threads"
+import { EntityIndex } from "../indexes/EntityIndex.ts"
+import { EntityNames } from "../indexes/EntityNames.ts"
 import { JsonText } from "../JsonText.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { unpackConclusions } from "../reasoning/packConclusions.ts"
-import { EntityIndex } from "../store/EntityIndex.ts"
-import { EntityNames } from "../store/EntityNames.ts"
 import type { NamedOntology } from "../store/OpenOntology.ts"
 import { largeRecords, type RecordTask } from "./largeRecords.ts"
 

@@ -7,10 +7,10 @@ import type {
   SearchType,
 } from "../../protocol/routes/search.ts"
 import { sortKeyOf } from "../../protocol/sortKeyOf.ts"
+import { EntityIndex, localName } from "../indexes/EntityIndex.ts"
 import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
 import type { EntityKind, Iri } from "../owl/axioms.ts"
 import { isStandardIri, owl, rdfs } from "../owl/vocabulary.ts"
-import { EntityIndex, localName } from "../store/EntityIndex.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { timeSlices } from "../timeSlices.ts"
 import { ClassTree, type Scope } from "./ClassTree.ts"

@@ -2,8 +2,8 @@ import { timingSafeEqual } from "node:crypto"
 import type { IncomingMessage, ServerResponse } from "node:http"
 import { crossOriginHeaders, preflightHeaders } from "../../protocol/crossOriginHeaders.ts"
 import { isThisMachine } from "../../protocol/isThisMachine.ts"
+import { desktopUser, type User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
-import { desktopUser, type User } from "../store/User.ts"
 
 interface AdmissionRules {
   readonly desktopMode: boolean

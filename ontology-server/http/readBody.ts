@@ -1,8 +1,8 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
 import { runInThread } from "../owl/runInThread.ts"
+import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import { SharedRoom } from "../SharedRoom.ts"
-import type { User } from "../store/User.ts"
 import type { Route } from "./Router.ts"
 
 const megabyte = 1024 * 1024

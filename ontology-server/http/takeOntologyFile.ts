@@ -1,9 +1,9 @@
 import { largestFile } from "../../protocol/ontologyFiles.ts"
+import { writeFlushed } from "../disk/replaceFile.ts"
+import { lastSegment, ontologyFileName } from "../projects/names.ts"
+import type { IncomingFile, ProjectStore } from "../projects/ProjectStore.ts"
+import { unpackOntology } from "../projects/unpackOntology.ts"
 import { Refusal } from "../Refusal.ts"
-import { lastSegment, ontologyFileName } from "../store/names.ts"
-import type { IncomingFile, ProjectStore } from "../store/ProjectStore.ts"
-import { writeFlushed } from "../store/replaceFile.ts"
-import { unpackOntology } from "../store/unpackOntology.ts"
 import type { RequestContext } from "./Router.ts"
 import { receiveForm } from "./receiveForm.ts"
 

@@ -1,6 +1,6 @@
 import type { LockReport } from "../../protocol/liveTopics.ts"
 import type { LockMessage } from "../../protocol/records.ts"
-import type { User } from "../store/User.ts"
+import type { User } from "../projects/User.ts"
 import type { Page } from "./Live.ts"
 
 interface EditLock {

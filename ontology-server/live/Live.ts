@@ -8,7 +8,7 @@ import {
   reportChecks,
   topicChecks,
 } from "../../protocol/liveTopics.ts"
-import type { User } from "../store/User.ts"
+import type { User } from "../projects/User.ts"
 import { type Frame, frameText, LiveConnection, pack } from "./LiveConnection.ts"
 
 export interface TopicName {

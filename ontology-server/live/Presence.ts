@@ -2,7 +2,7 @@ import { cursorColorFor } from "../../protocol/cursorColorFor.ts"
 import type { PresenceReport } from "../../protocol/liveTopics.ts"
 import type { PresenceMessage } from "../../protocol/records.ts"
 import type { ListedUser } from "../../protocol/routes/collaboration.ts"
-import type { User } from "../store/User.ts"
+import type { User } from "../projects/User.ts"
 import type { Page } from "./Live.ts"
 
 interface Person {

@@ -1,8 +1,8 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { ImportQueueStatus, ImportStatusRecord } from "../../protocol/records.ts"
-import type { ImportQueue, ImportRecord } from "../store/ImportQueue.ts"
-import { messageFor, progressOf, queueWords } from "../store/importWords.ts"
-import type { ProjectStore } from "../store/ProjectStore.ts"
+import type { ImportQueue, ImportRecord } from "../imports/ImportQueue.ts"
+import { messageFor, progressOf, queueWords } from "../imports/importWords.ts"
+import type { ProjectStore } from "../projects/ProjectStore.ts"
 import type { Live } from "./Live.ts"
 
 const progressInterval = 1_000

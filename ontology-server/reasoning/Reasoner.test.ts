@@ -11,8 +11,8 @@ import { Konclude } from "./konclude/Konclude.ts"
 import { packConclusions, unpackConclusions } from "./packConclusions.ts"
 import { Reasoner } from "./Reasoner.ts"
 import type { PackedConclusions } from "./ReasoningEngine.ts"
-import { disjunctiveAxioms, excludingAxioms, randomAxioms } from "./randomAxioms.ts"
 import { BOTTOM, Taxonomy } from "./Taxonomy.ts"
+import { disjunctiveAxioms, excludingAxioms, randomAxioms } from "./testRandomAxioms.ts"
 
 const classes = ["A", "B", "C", "D", "E"].map(name => `http://x#${name}`)
 const individuals = ["a", "b", "c"].map(name => `http://x#${name}`)

@@ -6,8 +6,8 @@ import { axiomsIn } from "../testAxioms.ts"
 import { entails } from "./entails.ts"
 import { imagineWorld } from "./imagineWorld.ts"
 import { Possibilities } from "./Possibilities.ts"
-import { disjunctiveAxioms, randomAxioms } from "./randomAxioms.ts"
 import { sides } from "./rules/Concepts.ts"
+import { disjunctiveAxioms, randomAxioms } from "./testRandomAxioms.ts"
 
 const classes = ["A", "B", "C", "D", "E"].map(name => `http://x#${name}`)
 const individuals = ["a", "b", "c"].map(name => `http://x#${name}`)

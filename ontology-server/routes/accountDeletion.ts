@@ -1,11 +1,11 @@
 import type { OtherMember } from "../../protocol/routes/accounts.ts"
 import { deleteWorkspace, handOverWorkspace, leaveWorkspace } from "../accounts/workspaceChanges.ts"
 import type { Router } from "../http/Router.ts"
+import { withRole } from "../projects/members.ts"
+import type { Project } from "../projects/Project.ts"
+import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import { withRole } from "../store/members.ts"
-import type { Project } from "../store/Project.ts"
-import type { User } from "../store/User.ts"
 import { hasOpenRequest } from "./pullRequests.ts"
 
 /** What somebody alone owns goes with the account, unless another member takes it over. */

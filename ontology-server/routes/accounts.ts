@@ -6,10 +6,10 @@ import { isPassword } from "../accounts/passwords.ts"
 import { rolesOf } from "../accounts/Sessions.ts"
 import { clientAddress } from "../http/clientAddress.ts"
 import type { Router } from "../http/Router.ts"
+import { emailAddress, usableName } from "../projects/names.ts"
+import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import { emailAddress, usableName } from "../store/names.ts"
-import type { User } from "../store/User.ts"
 
 /**
  * Signing in and what people do with their own account. No answer, nor the time it takes, tells a stranger whether

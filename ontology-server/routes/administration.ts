@@ -1,9 +1,9 @@
 import type { MaintenanceSettings } from "../../protocol/routes/administration.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
+import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import type { User } from "../store/User.ts"
 
 export function administrationRoutes(router: Router, { web, live }: Services): void {
   if (!web || !live) return

@@ -1,4 +1,7 @@
 import type { ChangeActionResult, TrackedChange } from "../../protocol/routes/collaboration.ts"
+import { changesIn } from "../changes/LoggedContent.ts"
+import { opposite } from "../changes/makeChanges.ts"
+import { LaterChanges, obstacleTo } from "../changes/obstacleTo.ts"
 import { axiomText } from "../entities/axiomText.ts"
 import {
   axiomRollback,
@@ -11,9 +14,6 @@ import type { RequestContext, Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { ChangeHistory, HistoryEntry } from "../store/ChangeHistory.ts"
-import { changesIn } from "../store/LoggedContent.ts"
-import { opposite } from "../store/makeChanges.ts"
-import { LaterChanges, obstacleTo } from "../store/obstacleTo.ts"
 import { withImporters } from "./moveImports.ts"
 import { takeNamedStep } from "./undo.ts"
 import { whenOpen } from "./whenOpen.ts"

@@ -1,6 +1,6 @@
 import type { AxiomChanges } from "../owl/axioms.ts"
+import type { User } from "../projects/User.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import type { User } from "../store/User.ts"
 import { done } from "./edits.ts"
 
 /** Applies a change of the header, which is one step back for the user like every other edit. */

@@ -1,11 +1,11 @@
+import type { RecordedOperation } from "../changes/ChangeSet.ts"
 import { ownParts } from "../comparing/exchange.ts"
+import type { PullRequestRecord } from "../drafts/PullRequests.ts"
 import type { RequestContext } from "../http/Router.ts"
+import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import type { RecordedOperation } from "../store/ChangeSet.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import type { PullRequestRecord } from "../store/PullRequests.ts"
-import type { User } from "../store/User.ts"
 import { whenOpen } from "./whenOpen.ts"
 
 /** Undefined for whoever has no draft: it would be what everybody sees. */

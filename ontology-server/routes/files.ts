@@ -1,10 +1,10 @@
 import { extname } from "node:path"
 import type { Router } from "../http/Router.ts"
 import { receiveFile, takeOntologyFile } from "../http/takeOntologyFile.ts"
+import { lastSegment, typedFileName } from "../projects/names.ts"
+import { fileNamed } from "../projects/ProjectStore.ts"
+import { gigabyte, sizeOf, storedBytes, storeWithinLimit } from "../projects/storedBytes.ts"
 import type { Services } from "../Services.ts"
-import { lastSegment, typedFileName } from "../store/names.ts"
-import { fileNamed } from "../store/ProjectStore.ts"
-import { gigabyte, sizeOf, storedBytes, storeWithinLimit } from "../store/storedBytes.ts"
 import { storePlainOntology } from "./uploads.ts"
 
 export function fileRoutes(router: Router, services: Services): void {

@@ -3,15 +3,15 @@ import { mkdir, readdir, rename, rm, stat } from "node:fs/promises"
 import type { ServerResponse } from "node:http"
 import { join } from "node:path"
 import { pipeline } from "node:stream/promises"
+import { newId } from "../disk/ids.ts"
+import { writeFlushed } from "../disk/replaceFile.ts"
 import { clientAddress } from "../http/clientAddress.ts"
 import type { Router } from "../http/Router.ts"
 import { receiveReport } from "../http/receiveReport.ts"
 import { startFile } from "../http/startFile.ts"
+import { type ReleasePlatform, Releases, releasePlatforms } from "../plugins/Releases.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import { newId } from "../store/ids.ts"
-import { type ReleasePlatform, Releases, releasePlatforms } from "../store/Releases.ts"
-import { writeFlushed } from "../store/replaceFile.ts"
 
 /** What a server for many people does for the application itself: it takes reports, and hands out the desktop's installers. */
 export function helpRoutes(router: Router, { web, dataFolder, underWay }: Services): void {

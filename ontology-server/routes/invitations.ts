@@ -3,11 +3,11 @@ import type { Invitation } from "../accounts/AccountStore.ts"
 import { joinWorkspace } from "../accounts/workspaceChanges.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
+import { sameEmail } from "../projects/Access.ts"
+import { emailAddress } from "../projects/names.ts"
+import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import { sameEmail } from "../store/Access.ts"
-import { emailAddress } from "../store/names.ts"
-import type { User } from "../store/User.ts"
 
 export function invitationRoutes(router: Router, services: Services): void {
   const { web } = services

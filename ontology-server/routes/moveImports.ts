@@ -1,14 +1,14 @@
 import { mkdir, readdir, rm } from "node:fs/promises"
 import { join } from "node:path"
+import { newId } from "../disk/ids.ts"
+import { readRecord } from "../disk/readRecord.ts"
+import { replaceFile } from "../disk/replaceFile.ts"
+import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { Iri } from "../owl/axioms.ts"
+import type { StoredFile } from "../projects/StoredFile.ts"
+import type { User } from "../projects/User.ts"
 import type { Services } from "../Services.ts"
-import { newId } from "../store/ids.ts"
-import { OntologyHeader } from "../store/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import { readRecord } from "../store/readRecord.ts"
-import { replaceFile } from "../store/replaceFile.ts"
-import type { StoredFile } from "../store/StoredFile.ts"
-import type { User } from "../store/User.ts"
 
 interface MovedImport {
   readonly name: string

@@ -1,10 +1,10 @@
 import type { OntologyLists } from "../../protocol/routes/files.ts"
 import type { Router } from "../http/Router.ts"
+import { importWords } from "../imports/importWords.ts"
+import type { Project } from "../projects/Project.ts"
+import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import { importWords } from "../store/importWords.ts"
-import type { Project } from "../store/Project.ts"
-import type { User } from "../store/User.ts"
 
 /** The ontologies that somebody can open, whatever project they belong to. */
 export function ontologyRoutes(router: Router, services: Services): void {

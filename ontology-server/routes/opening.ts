@@ -1,12 +1,12 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { Router } from "../http/Router.ts"
+import type { ImportRecord } from "../imports/ImportQueue.ts"
+import { importWords, messageFor, progressOf, queueWords } from "../imports/importWords.ts"
+import { OntologyHeader } from "../indexes/OntologyHeader.ts"
+import type { StoredFile } from "../projects/StoredFile.ts"
+import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import type { ImportRecord } from "../store/ImportQueue.ts"
-import { importWords, messageFor, progressOf, queueWords } from "../store/importWords.ts"
-import { OntologyHeader } from "../store/OntologyHeader.ts"
-import type { StoredFile } from "../store/StoredFile.ts"
-import type { User } from "../store/User.ts"
 
 /** The longest wait for an ontology when the asker names none. */
 const patience = 300_000

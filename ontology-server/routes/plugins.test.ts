@@ -2,7 +2,7 @@ import { createHash } from "node:crypto"
 import { mkdir, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
-import { PublishedPlugins } from "../store/PublishedPlugins.ts"
+import { PublishedPlugins } from "../plugins/PublishedPlugins.ts"
 import { temporaryFolder, testServer } from "../testServer.ts"
 import { webServer } from "../testWebServer.ts"
 

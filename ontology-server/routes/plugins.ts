@@ -1,8 +1,8 @@
 import type { PluginRating } from "../../protocol/routes/plugins.ts"
 import type { Router } from "../http/Router.ts"
+import type { CataloguedPlugin } from "../plugins/PublishedPlugins.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import type { CataloguedPlugin } from "../store/PublishedPlugins.ts"
 
 const author = "Kelvarin Studio"
 

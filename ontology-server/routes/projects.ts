@@ -1,12 +1,12 @@
 import type { InvitedMember, ProjectRole } from "../../protocol/routes/projects.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
+import { firstMembers, withMember, withRole } from "../projects/members.ts"
+import { usableName } from "../projects/names.ts"
+import type { Project } from "../projects/Project.ts"
+import { desktopWorkspaceId, type User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import { firstMembers, withMember, withRole } from "../store/members.ts"
-import { usableName } from "../store/names.ts"
-import type { Project } from "../store/Project.ts"
-import { desktopWorkspaceId, type User } from "../store/User.ts"
 import { deleteOntology } from "./ontologies.ts"
 
 export function projectRoutes(router: Router, services: Services): void {

@@ -1,10 +1,10 @@
 import type { Router } from "../http/Router.ts"
+import { sameEmail } from "../projects/Access.ts"
+import { emailAddress } from "../projects/names.ts"
+import type { SharedWith } from "../projects/Project.ts"
+import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import { sameEmail } from "../store/Access.ts"
-import { emailAddress } from "../store/names.ts"
-import type { SharedWith } from "../store/Project.ts"
-import type { User } from "../store/User.ts"
 
 /** An ontology id stands for its project in all of these. */
 export function shareRoutes(router: Router, { projects, access, live }: Services): void {

@@ -1,17 +1,17 @@
 import { basename } from "node:path"
 import { largestFile, sameName } from "../../protocol/ontologyFiles.ts"
 import type { StoredOntology } from "../../protocol/routes/files.ts"
+import { newId } from "../disk/ids.ts"
 import type { Router } from "../http/Router.ts"
 import { receiveForm } from "../http/receiveForm.ts"
 import { receiveFile, takeOntologyFile } from "../http/takeOntologyFile.ts"
+import { ChunkedUploads } from "../projects/ChunkedUploads.ts"
+import { lastSegment } from "../projects/names.ts"
+import type { Project } from "../projects/Project.ts"
+import { storeWithinLimit } from "../projects/storedBytes.ts"
+import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import { ChunkedUploads } from "../store/ChunkedUploads.ts"
-import { newId } from "../store/ids.ts"
-import { lastSegment } from "../store/names.ts"
-import type { Project } from "../store/Project.ts"
-import { storeWithinLimit } from "../store/storedBytes.ts"
-import type { User } from "../store/User.ts"
 
 const largestPiece = 20_971_520
 

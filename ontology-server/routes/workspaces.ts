@@ -2,11 +2,11 @@ import type { WorkspaceMember, WorkspaceRecord, WorkspaceRole } from "../../prot
 import type { Invitation, Workspace } from "../accounts/AccountStore.ts"
 import { deleteWorkspace, handOverWorkspace, leaveWorkspace } from "../accounts/workspaceChanges.ts"
 import type { Router } from "../http/Router.ts"
+import { sameEmail } from "../projects/Access.ts"
+import { usableName } from "../projects/names.ts"
+import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import { sameEmail } from "../store/Access.ts"
-import { usableName } from "../store/names.ts"
-import type { User } from "../store/User.ts"
 
 export function workspaceRoutes(router: Router, services: Services): void {
   const { web } = services

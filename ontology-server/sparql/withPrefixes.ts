@@ -1,4 +1,4 @@
-import { OntologyHeader } from "../store/OntologyHeader.ts"
+import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 
 const standard: Readonly<Record<string, string>> = {

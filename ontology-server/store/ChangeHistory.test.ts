@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { randomNumbers } from "../randomNumbers.ts"
+import { randomNumbers } from "../testRandomNumbers.ts"
 import { ChangeHistory, type HistoryStep, untouched } from "./ChangeHistory.ts"
 
 const x = (name: number) => `http://x#${name}`

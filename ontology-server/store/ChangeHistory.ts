@@ -1,9 +1,10 @@
 import { hash } from "node:crypto"
+import type { ChangePart, ChangeSet, Renames } from "../changes/ChangeSet.ts"
+import type { LoggedContent } from "../changes/LoggedContent.ts"
+import { followRenames, type NamesInTurn, renamesOf } from "../changes/renames.ts"
+import type { BodyPosition } from "../disk/AppendLog.ts"
 import type { Iri } from "../owl/axioms.ts"
-import type { BodyPosition } from "./AppendLog.ts"
-import type { ChangePart, ChangeSet, LogRecord, RefusedRequest, Renames } from "./ChangeSet.ts"
-import type { LoggedContent } from "./LoggedContent.ts"
-import { followRenames, type NamesInTurn, renamesOf } from "./renames.ts"
+import type { LogRecord, RefusedRequest } from "./LogRecord.ts"
 
 /** A change set with its place in the history. */
 export interface HistoryEntry {

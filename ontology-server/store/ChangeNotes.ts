@@ -1,8 +1,8 @@
 import { join } from "node:path"
 import type { ReviewStatus } from "../../protocol/routes/collaboration.ts"
-import { AppendLog } from "./AppendLog.ts"
-import type { ChangeSet } from "./ChangeSet.ts"
-import type { StoredFile } from "./StoredFile.ts"
+import type { ChangeSet } from "../changes/ChangeSet.ts"
+import { AppendLog } from "../disk/AppendLog.ts"
+import type { StoredFile } from "../projects/StoredFile.ts"
 
 interface Note {
   /** Of the change set that it is about. */

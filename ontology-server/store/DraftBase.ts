@@ -1,14 +1,16 @@
+import type { ChangeSet, Renames } from "../changes/ChangeSet.ts"
+import { opposite } from "../changes/makeChanges.ts"
+import { type NumberedChanges, numbered, statesIn } from "../changes/numberedChanges.ts"
+import { nextStepTime } from "../changes/stepTime.ts"
+import type { AppendLog } from "../disk/AppendLog.ts"
+import { changesOf } from "../indexes/OntologyHeader.ts"
 import { type AxiomTable, kindOf } from "../owl/AxiomTable.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { entityKinds, Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
-import type { AppendLog } from "./AppendLog.ts"
-import type { ChangeSet, LogRecord, Renames, SettledRecord } from "./ChangeSet.ts"
-import { DraftSteps, type NumberedChanges, numbered, statesIn } from "./DraftSteps.ts"
-import { opposite } from "./makeChanges.ts"
-import { changesOf } from "./OntologyHeader.ts"
+import { DraftSteps } from "./DraftSteps.ts"
+import type { LogRecord, SettledRecord } from "./LogRecord.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
-import { nextStepTime } from "./stepTime.ts"
 
 const DECLARATION = kindOf("Declaration")
 

@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto"
 import { access, mkdir, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import { syncFolder } from "./AppendLog.ts"
-import type { StoredFile } from "./StoredFile.ts"
+import { syncFolder } from "../disk/AppendLog.ts"
+import type { StoredFile } from "../projects/StoredFile.ts"
 
 /** Where a private draft lies, and of which ontology it is one. */
 export interface DraftPlace {

@@ -1,11 +1,11 @@
 import { readFile } from "node:fs/promises"
 import { totalmem } from "node:os"
 import type { Ontology } from "../owl/Ontology.ts"
+import type { StoredFile } from "../projects/StoredFile.ts"
 import { Refusal } from "../Refusal.ts"
 import { readWithComments } from "../texts/readWithComments.ts"
 import type { Drafts } from "./Drafts.ts"
 import { OpenOntology } from "./OpenOntology.ts"
-import type { StoredFile } from "./StoredFile.ts"
 
 interface OpenOntologiesOptions {
   /** Undefined for an id that nobody has; ids come unchecked from requests. */

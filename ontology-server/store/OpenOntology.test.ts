@@ -3,14 +3,14 @@ import { readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { expect, test } from "vitest"
+import { AppendLog, readBody } from "../disk/AppendLog.ts"
+import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
+import { desktopUser } from "../projects/User.ts"
 import { temporaryFolder } from "../testServer.ts"
 import { typeSource } from "../testTyping.ts"
-import { AppendLog, readBody } from "./AppendLog.ts"
-import { OntologyHeader } from "./OntologyHeader.ts"
 import { OpenOntologies } from "./OpenOntologies.ts"
-import { desktopUser } from "./User.ts"
 
 const x = (name: string) => `http://x.org/#${name}`
 const pizza: Axiom = { type: "Declaration", kind: "Class", entity: x("Pizza") }

@@ -1,21 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { readFile } from "node:fs/promises"
 import type { AppliedChange } from "../../protocol/changes.ts"
-import type { AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
-import type { ChangesSince } from "../owl/ChangesSince.ts"
-import { differenceOf } from "../owl/differenceOf.ts"
-import type { OntologyFormat } from "../owl/formats.ts"
-import type { Ontology, PackedOntology } from "../owl/Ontology.ts"
-import { areMany, mostAtOnce, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
-import type { ReadOntology } from "../owl/readOntology.ts"
-import { tasksOf } from "../owl/runInThread.ts"
-import { Refusal } from "../Refusal.ts"
-import type { EditedText } from "../texts/EditedText.ts"
-import { withStanzas } from "../texts/isImplied.ts"
-import { readWithComments } from "../texts/readWithComments.ts"
-import { inSlices, timeSlices } from "../timeSlices.ts"
-import { AppendLog, type LogEntry, logIn, readBody } from "./AppendLog.ts"
-import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep } from "./ChangeHistory.ts"
 import {
   bulkEdit,
   type ChangeNote,
@@ -24,12 +9,48 @@ import {
   type ChangeSet,
   changeSetOf,
   type Edit,
-  type LogRecord,
-  type RefusedRequest,
-} from "./ChangeSet.ts"
+} from "../changes/ChangeSet.ts"
+import { joinOthers } from "../changes/joinOthers.ts"
+import {
+  changesIn,
+  isRead,
+  type LaterContent,
+  type LoggedContent,
+  readShort,
+} from "../changes/LoggedContent.ts"
+import type { LargeEdit, LargeStep, threadTasks } from "../changes/largeChanges.ts"
+import { makeAgain } from "../changes/makeAgain.ts"
+import { isNothing, makeChanges, opposite } from "../changes/makeChanges.ts"
+import { type MadeEdits, makeEdits } from "../changes/makeEdits.ts"
+import { numberContent } from "../changes/numberContents.ts"
+import { axiomsOf, type NumberedChanges } from "../changes/numberedChanges.ts"
+import type { ChangedCopy } from "../changes/OntologyCopy.ts"
+import { renamesOf } from "../changes/renames.ts"
+import { renamesInText } from "../changes/renamesInText.ts"
+import { nextStepTime, rememberStepTime } from "../changes/stepTime.ts"
+import { type Step, type TakenStep, takeStep } from "../changes/takeStep.ts"
+import type { StepNames } from "../changes/underLaterNames.ts"
+import { AppendLog, type LogEntry, logIn, readBody } from "../disk/AppendLog.ts"
+import { EntityIndex } from "../indexes/EntityIndex.ts"
+import { EntityNames } from "../indexes/EntityNames.ts"
+import { headerChanges, OntologyHeader } from "../indexes/OntologyHeader.ts"
+import type { AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
+import type { ChangesSince } from "../owl/ChangesSince.ts"
+import { differenceOf } from "../owl/differenceOf.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
+import type { Ontology, PackedOntology } from "../owl/Ontology.ts"
+import { areMany, mostAtOnce, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
+import type { ReadOntology } from "../owl/readOntology.ts"
+import { tasksOf } from "../owl/runInThread.ts"
+import type { StoredFile } from "../projects/StoredFile.ts"
+import { Refusal } from "../Refusal.ts"
+import type { EditedText } from "../texts/EditedText.ts"
+import { withStanzas } from "../texts/isImplied.ts"
+import { readWithComments } from "../texts/readWithComments.ts"
+import { inSlices, timeSlices } from "../timeSlices.ts"
+import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep } from "./ChangeHistory.ts"
 import { DraftBase, type Settling } from "./DraftBase.ts"
 import { type DraftHands, DraftLife, type SettlingNote, type Work } from "./DraftLife.ts"
-import { axiomsOf, type NumberedChanges } from "./DraftSteps.ts"
 import type { DraftPlace } from "./Drafts.ts"
 import {
   checkedTo,
@@ -43,28 +64,12 @@ import {
   oldDamage,
 } from "./damage.ts"
 import { draftText } from "./draftText.ts"
-import { EntityIndex } from "./EntityIndex.ts"
-import { EntityNames } from "./EntityNames.ts"
 import { refuseFormer } from "./formerEntities.ts"
 import { formerTypings } from "./formerTypings.ts"
-import { joinOthers } from "./joinOthers.ts"
-import { changesIn, isRead, type LaterContent, type LoggedContent, readShort } from "./LoggedContent.ts"
-import type { LargeEdit, LargeStep, threadTasks } from "./largeChanges.ts"
-import { makeAgain } from "./makeAgain.ts"
-import { isNothing, makeChanges, opposite } from "./makeChanges.ts"
-import { type MadeEdits, makeEdits } from "./makeEdits.ts"
-import { numberContent } from "./numberContents.ts"
-import type { ChangedCopy } from "./OntologyCopy.ts"
-import { headerChanges, OntologyHeader } from "./OntologyHeader.ts"
+import type { LogRecord, RefusedRequest } from "./LogRecord.ts"
 import { directions, keptSteps } from "./RecentSteps.ts"
-import { renamesOf } from "./renames.ts"
-import { renamesInText } from "./renamesInText.ts"
 import { StepPlaces } from "./StepPlaces.ts"
-import type { StoredFile } from "./StoredFile.ts"
 import { StoredText, type TextVersion, type TypedText } from "./StoredText.ts"
-import { nextStepTime, rememberStepTime } from "./stepTime.ts"
-import { type Step, type TakenStep, takeStep } from "./takeStep.ts"
-import type { StepNames } from "./underLaterNames.ts"
 import { anything, type Difference, whatDiffers } from "./whatDiffers.ts"
 import { type StepWords, wordsForStep } from "./wordsForStep.ts"
 
@@ -113,7 +118,7 @@ type NewStep = HistoryStep extends infer Step ? (Step extends unknown ? Omit<Ste
 /** Nobody edits the same thing so often by hand while a large change of it is made. */
 const mostTries = 20
 
-const largeChange = tasksOf<typeof threadTasks>(new URL("./largeChanges.ts", import.meta.url))
+const largeChange = tasksOf<typeof threadTasks>(new URL("../changes/largeChanges.ts", import.meta.url))
 
 /** An undo or redo that is worked out, to be made or not. */
 interface Attempt extends Omit<TakenStep, "made"> {

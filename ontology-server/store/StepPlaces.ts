@@ -1,4 +1,4 @@
-import { type BodyPosition, endOf } from "./AppendLog.ts"
+import { type BodyPosition, endOf } from "../disk/AppendLog.ts"
 
 /** When the steps of a log were made and where their lines end, so that nobody has to read it from the beginning. */
 export class StepPlaces {

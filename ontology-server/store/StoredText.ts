@@ -1,6 +1,9 @@
 import { readdir, readFile, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { crc32 } from "node:zlib"
+import type { BodyPosition } from "../disk/AppendLog.ts"
+import { isMissing } from "../disk/isMissing.ts"
+import { replaceFile } from "../disk/replaceFile.ts"
 import type { ChangesSince } from "../owl/ChangesSince.ts"
 import { inUtf8 } from "../owl/decodeText.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
@@ -12,10 +15,7 @@ import { commentsBetween, differenceFrom } from "../texts/readBack.ts"
 import { readWithComments } from "../texts/readWithComments.ts"
 import { opposite, type TextEdit, textEdit } from "../texts/TextEdit.ts"
 import { timeSlices } from "../timeSlices.ts"
-import type { BodyPosition } from "./AppendLog.ts"
 import { untouched } from "./ChangeHistory.ts"
-import { isMissing } from "./isMissing.ts"
-import { replaceFile } from "./replaceFile.ts"
 
 /** A text of the file, and which change sets it holds. Both are short signs of much longer things. */
 export interface TextVersion {

@@ -1,10 +1,10 @@
+import { changesIn } from "../changes/LoggedContent.ts"
+import { opposite } from "../changes/makeChanges.ts"
+import { LaterChanges, obstacleIn } from "../changes/obstacleTo.ts"
 import type { AxiomChanges } from "../owl/axioms.ts"
 import { withoutComments } from "../owl/comments.ts"
 import type { HistoryEntry } from "./ChangeHistory.ts"
-import { changesIn } from "./LoggedContent.ts"
-import { opposite } from "./makeChanges.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
-import { LaterChanges, obstacleIn } from "./obstacleTo.ts"
 
 /** The change sets that have to be undone ahead of one because they build on it, the next one first. */
 export async function builtOn(open: OpenOntology, entry: HistoryEntry): Promise<readonly HistoryEntry[]> {

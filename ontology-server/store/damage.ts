@@ -1,7 +1,7 @@
 import { constants, existsSync } from "node:fs"
 import { copyFile, rm } from "node:fs/promises"
-import { type BodyPosition, type LogEntry, readBodies } from "./AppendLog.ts"
-import type { LogRecord } from "./ChangeSet.ts"
+import { type BodyPosition, type LogEntry, readBodies } from "../disk/AppendLog.ts"
+import type { LogRecord } from "./LogRecord.ts"
 
 /** A part of an ontology's change log that could not be read, and that nobody has looked at yet. */
 export interface Damage {

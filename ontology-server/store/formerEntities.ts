@@ -1,7 +1,7 @@
+import type { ChangeOrigin } from "../changes/ChangeSet.ts"
+import { localName } from "../indexes/EntityIndex.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { Refusal } from "../Refusal.ts"
-import type { ChangeOrigin } from "./ChangeSet.ts"
-import { localName } from "./EntityIndex.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
 
 /** Tells the page that it shows what is no more, so that it reads that again. */

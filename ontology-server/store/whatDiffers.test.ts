@@ -6,9 +6,9 @@ import type { Axiom } from "../owl/axioms.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { readOntology } from "../owl/readOntology.ts"
 import { owl } from "../owl/vocabulary.ts"
+import { desktopUser } from "../projects/User.ts"
 import { temporaryFolder } from "../testServer.ts"
 import { OpenOntology } from "./OpenOntology.ts"
-import { desktopUser } from "./User.ts"
 
 const x = (name: string) => `http://x.org/#${name}`
 const prefixes = `Prefix(:=<http://x.org/#>)

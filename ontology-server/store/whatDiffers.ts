@@ -1,11 +1,11 @@
 import type { AppliedChange, ListName } from "../../protocol/changes.ts"
+import { AxiomDifference } from "../changes/AxiomDifference.ts"
+import { placesIn } from "../indexes/definedPlaces.ts"
+import { EntityIndex } from "../indexes/EntityIndex.ts"
 import type { Axiom, AxiomChanges, AxiomType, EntityKind, Iri } from "../owl/axioms.ts"
 import { subjectsOf } from "../owl/entityBlocks.ts"
 import { entityKinds, type Ontology } from "../owl/Ontology.ts"
 import { isStandardIri, owl, rdfs } from "../owl/vocabulary.ts"
-import { AxiomDifference } from "./AxiomDifference.ts"
-import { placesIn } from "./definedPlaces.ts"
-import { EntityIndex } from "./EntityIndex.ts"
 import type { NamedOntology } from "./OpenOntology.ts"
 
 export type Difference = Pick<AppliedChange, "lists" | "iris" | "parents">

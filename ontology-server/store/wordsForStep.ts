@@ -1,9 +1,9 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { RemoteEditMessage } from "../../protocol/records.ts"
+import type { ChangeSet } from "../changes/ChangeSet.ts"
 import type { Axiom, AxiomChanges, AxiomOf, EntityKind, Iri } from "../owl/axioms.ts"
 import { subjectsOf } from "../owl/entityBlocks.ts"
 import { rdfs } from "../owl/vocabulary.ts"
-import type { ChangeSet } from "./ChangeSet.ts"
 import type { NamedOntology } from "./OpenOntology.ts"
 
 /** What a notice says of a step. It comes from the axioms, so that an undo or a merge has its words like any edit. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { randomNumbers } from "../randomNumbers.ts"
+import { randomNumbers } from "../testRandomNumbers.ts"
 import { EditedText } from "./EditedText.ts"
 import { applyEdits, textEdit } from "./TextEdit.ts"
 

@@ -4,7 +4,7 @@ import { tokenFor, tokenSecret, writePeople } from "../../ontology-server/testPe
 import { temporaryFolder } from "../../ontology-server/testServer.ts"
 import { startFakeModel } from "../../scripts/fakeModel/startFakeModel.ts"
 import { apiClient } from "../core/apiClient.ts"
-import { storeFile } from "../editor/model/screenOnServer.ts"
+import { storeFile } from "../editor/model/testScreen.ts"
 import { tellAssistant } from "./assistantEditor.ts"
 import { ask, chatAbout } from "./chats.ts"
 import { hasAssistantKey } from "./keyStore.ts"

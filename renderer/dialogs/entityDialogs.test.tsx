@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-libra
 import userEvent from "@testing-library/user-event"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { defaultEntityPreferences } from "../core/entityPreferences.tsx"
-import { answerRequests } from "../editor/model/answerRequests.ts"
+import { answerRequests } from "../editor/model/testRequests.ts"
 import { AnnotationEditorDialog } from "./AnnotationEditorDialog.tsx"
 import { ChangeIriDialog } from "./ChangeIriDialog.tsx"
 import { CreateClassDialog } from "./CreateClassDialog.tsx"

@@ -7,7 +7,7 @@ import { drawEntityPane } from "../entities/testClassEditor.tsx"
 import { ScreenDialogs } from "./dialogs/ScreenDialogs.tsx"
 import { EntityPane } from "./layout/EntityPane.tsx"
 import { HierarchyPane } from "./layout/HierarchyPane.tsx"
-import { createProject, showScreen, startOwnServer, storeFile } from "./model/screenOnServer.ts"
+import { createProject, showScreen, startOwnServer, storeFile } from "./model/testScreen.ts"
 
 const iri = (name: string) => `http://x.org/p#${name}`
 const ontology = `Prefix(:=<http://x.org/p#>) Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)

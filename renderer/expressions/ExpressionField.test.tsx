@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event"
 import { Activity, useState } from "react"
 import { expect, test } from "vitest"
 import type { ExpressionOffer, ExpressionParseResult } from "../../protocol/routes/edits.ts"
-import { answerRequests } from "../editor/model/answerRequests.ts"
+import { answerRequests } from "../editor/model/testRequests.ts"
 import { ExpressionField } from "./ExpressionField.tsx"
 
 const offers: Readonly<Record<string, readonly ExpressionOffer[]>> = {

@@ -9,11 +9,11 @@ import { formats, type OntologyFormat } from "../../ontology-server/owl/formats.
 import { ontologyText } from "../../ontology-server/owl/ontologyText.ts"
 import { parseOntology } from "../../ontology-server/owl/parseOntology.ts"
 import { isStandardIri, rdfs } from "../../ontology-server/owl/vocabulary.ts"
+import { desktopUser } from "../../ontology-server/projects/User.ts"
 import { Refusal } from "../../ontology-server/Refusal.ts"
-import { randomNumbers } from "../../ontology-server/randomNumbers.ts"
 import { OpenOntologies } from "../../ontology-server/store/OpenOntologies.ts"
 import type { OpenOntology } from "../../ontology-server/store/OpenOntology.ts"
-import { desktopUser } from "../../ontology-server/store/User.ts"
+import { randomNumbers } from "../../ontology-server/testRandomNumbers.ts"
 import type { Measurement } from "../bench.ts"
 
 const random = randomNumbers(1)

@@ -9,8 +9,8 @@ import {
   detachReasoningJobTopics,
 } from "../../editing/reasoning/reasoningJobTopics.ts"
 import { ConfirmModal } from "../ConfirmModal.tsx"
-import { TestSession } from "../TestSession.tsx"
 import { inBrowser, inDesktop, refuse, type TestServer, testServer } from "../testServer.ts"
+import { TestSession } from "../testSession.tsx"
 import { useDashboardNotices } from "../useDashboardNotices.ts"
 import { toMemberRows } from "../workspaces/workspaceMembers.ts"
 import { ProjectDashboard } from "./ProjectDashboard.tsx"

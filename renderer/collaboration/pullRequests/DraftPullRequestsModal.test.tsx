@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event"
 import { beforeEach, expect, test, vi } from "vitest"
 import type { DraftPullRequest } from "../../../protocol/routes/pullRequests.ts"
 import { ApiError } from "../../core/apiClient.ts"
-import { answerRequests } from "../../editor/model/answerRequests.ts"
+import { answerRequests } from "../../editor/model/testRequests.ts"
 import { DraftPullRequestsModal } from "./DraftPullRequestsModal.tsx"
 
 beforeEach(() => void vi.spyOn(console, "warn").mockImplementation(() => {}))

@@ -2,9 +2,9 @@ import { act, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { afterEach, expect, test, vi } from "vitest"
 import { drawEntityPane } from "../../entities/testClassEditor.tsx"
-import { answerRequests } from "../model/answerRequests.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
-import { createProject, showScreen, startOwnServer, storeFile } from "../model/screenOnServer.ts"
+import { answerRequests } from "../model/testRequests.ts"
+import { createProject, showScreen, startOwnServer, storeFile } from "../model/testScreen.ts"
 import { IndividualsTab } from "./IndividualsTab.tsx"
 
 afterEach(() => vi.restoreAllMocks())

@@ -6,9 +6,9 @@ import { setRealTimeSync } from "../../core/editMode.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { appliedChange } from "../../core/testChange.ts"
 import { owlThing } from "../../ontology/classItem.ts"
-import { answerRequests } from "./answerRequests.ts"
 import { createEditorScreenStore } from "./createEditorScreenStore.ts"
 import { startScreen } from "./startScreen.ts"
+import { answerRequests } from "./testRequests.ts"
 
 const notices: string[] = []
 beforeEach(() => {

@@ -2,10 +2,10 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { isCovered } from "../layout/LoadingOverlay.tsx"
-import { answerRequests } from "./answerRequests.ts"
 import { withCitationAtEnd } from "./codeView/codeViewCitations.ts"
 import { createEditorScreenStore } from "./createEditorScreenStore.ts"
 import { startScreen } from "./startScreen.ts"
+import { answerRequests } from "./testRequests.ts"
 import type { EditorScreenModel } from "./types.ts"
 
 const notices: string[] = []

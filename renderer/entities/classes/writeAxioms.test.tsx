@@ -1,7 +1,7 @@
 import type { ReactElement } from "react"
 import { beforeEach, expect, test } from "vitest"
 import type { MutationBatch, MutationOp } from "../../../protocol/mutations.ts"
-import { type AnsweredRequest, answerRequests } from "../../editor/model/answerRequests.ts"
+import { type AnsweredRequest, answerRequests } from "../../editor/model/testRequests.ts"
 import type { AxiomEntry, RestrictionData } from "../../ontology/classItem.ts"
 import type { PickerSources } from "../../pickers/pickerSources.ts"
 import { classSections } from "./classSections.ts"

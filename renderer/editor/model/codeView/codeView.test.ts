@@ -5,9 +5,9 @@ import { publishCommittedChange } from "../../../core/committedChanges.ts"
 import { setRealTimeSync } from "../../../core/editMode.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { forgetUnsavedTexts } from "../../../core/unsavedTexts.ts"
-import { type AnsweredRequest, answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startScreen } from "../startScreen.ts"
+import { type AnsweredRequest, answerRequests } from "../testRequests.ts"
 
 type Answers = Parameters<typeof answerRequests>[0]
 

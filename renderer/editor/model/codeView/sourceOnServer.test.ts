@@ -3,7 +3,7 @@ import type { TextEdit } from "../../../codeView/EditHistory.ts"
 import { SourceText } from "../../../codeView/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { editorCommands } from "../commands.ts"
-import { createProject, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"
+import { createProject, showScreen, startOwnServer, storeFile } from "../testScreen.ts"
 
 const ontology = `@prefix : <http://x.org/w#> .
 @prefix owl: <http://www.w3.org/2002/07/owl#> .

@@ -11,7 +11,7 @@ import { undoRunController } from "../../../editing/undo/UndoRunController.ts"
 import { rdfsLabel } from "../../../ontology/annotationMap.ts"
 import { type ClassDetails, owlThing } from "../../../ontology/classItem.ts"
 import { changeNode, findNode } from "../../../ontology/entityTree.ts"
-import { createProject, outline, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"
+import { createProject, outline, showScreen, startOwnServer, storeFile } from "../testScreen.ts"
 import { actedOn } from "../trees/actedOn.ts"
 
 const iri = (name: string) => `http://x.org/p#${name}`

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
-import { answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
+import { answerRequests } from "../testRequests.ts"
 import { loadingWatchdogGroup } from "./loadingWatchdog.ts"
 
 const status = "GET /api/ontology/status"

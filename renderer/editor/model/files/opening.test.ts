@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { type AnsweredRequest, answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
+import { type AnsweredRequest, answerRequests } from "../testRequests.ts"
 
 const topLevel = "GET /api/ontology/classes/top-level"
 const statusRequest = "GET /api/ontology/status"

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest"
 import { apiClient } from "../../../core/apiClient.ts"
 import { linkDesktopFile } from "../../../core/desktopFiles.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { createProject, outline, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"
+import { createProject, outline, showScreen, startOwnServer, storeFile } from "../testScreen.ts"
 
 const iri = (name: string) => `http://x.org/p#${name}`
 

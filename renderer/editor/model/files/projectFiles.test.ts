@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { copyFileName } from "../../../files/projectFiles.ts"
-import { answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
+import { answerRequests } from "../testRequests.ts"
 
 beforeEach(() => {
   vi.useFakeTimers()

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest"
 import { apiClient } from "../../../core/apiClient.ts"
 import { defaultEntityCreationPreferences } from "../../../core/entityPreferences.tsx"
 import { notificationService } from "../../../core/notificationService.ts"
-import { createProject, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"
+import { createProject, showScreen, startOwnServer, storeFile } from "../testScreen.ts"
 import { importReference } from "./importReference.ts"
 
 test.each([

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { ApiError } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { type AnsweredRequest, answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
+import { type AnsweredRequest, answerRequests } from "../testRequests.ts"
 import { consistencyGroup } from "./consistency.ts"
 import { reasonerGroup } from "./reasonerRuns.ts"
 

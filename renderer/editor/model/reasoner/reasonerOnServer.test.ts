@@ -6,7 +6,7 @@ import { notificationService } from "../../../core/notificationService.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { visibleRows } from "../../../ontology/HierarchyNode.ts"
 import type { EditorScreenStore } from "../createEditorScreenStore.ts"
-import { createProject, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"
+import { createProject, showScreen, startOwnServer, storeFile } from "../testScreen.ts"
 
 /** Modules have addresses of a web server here, which threads cannot load. */
 vi.mock("../../../../ontology-server/startThread.ts", async importOriginal => {

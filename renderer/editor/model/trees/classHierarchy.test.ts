@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { type ClassItem, owlThing } from "../../../ontology/classItem.ts"
 import { findNode } from "../../../ontology/entityTree.ts"
-import { answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
+import { answerRequests } from "../testRequests.ts"
 import { classHierarchyGroup } from "./classHierarchy.ts"
 
 const topLevel = "GET /api/ontology/classes/top-level"

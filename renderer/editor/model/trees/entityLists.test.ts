@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { ClassItem } from "../../../ontology/classItem.ts"
-import { answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
+import { answerRequests } from "../testRequests.ts"
 import { listFailure } from "./shownKind.ts"
 
 beforeEach(() => void vi.useFakeTimers())

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startScreen } from "../startScreen.ts"
+import { answerRequests } from "../testRequests.ts"
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {

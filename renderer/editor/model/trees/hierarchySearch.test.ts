@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { createProject, outline, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"
+import { createProject, outline, showScreen, startOwnServer, storeFile } from "../testScreen.ts"
 
 const people = `Prefix(:=<http://x.org/p#>)
 Ontology(<http://x.org/p> Import(<http://x.org/base>)

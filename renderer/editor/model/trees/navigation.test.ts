@@ -3,9 +3,9 @@ import { firePageEvent } from "../../../../protocol/pageEvents.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { owlThing } from "../../../ontology/classItem.ts"
-import { answerRequests } from "../answerRequests.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startScreen } from "../startScreen.ts"
+import { answerRequests } from "../testRequests.ts"
 
 const notices: string[] = []
 beforeEach(() => {

@@ -7,7 +7,7 @@ import { owlThing } from "../../../ontology/classItem.ts"
 import { flattenTree } from "../../../ontology/entityTree.ts"
 import { visibleRows } from "../../../ontology/HierarchyNode.ts"
 import type { EditorScreenStore } from "../createEditorScreenStore.ts"
-import { createProject, showScreen, startOwnServer, storeFile } from "../screenOnServer.ts"
+import { createProject, showScreen, startOwnServer, storeFile } from "../testScreen.ts"
 
 beforeEach(startOwnServer)
 

@@ -1,4 +1,4 @@
-import { randomNumbers } from "../randomNumbers.ts"
+import { randomNumbers } from "../testRandomNumbers.ts"
 
 /** Few names, so that axioms meet. */
 const names = {

@@ -1,12 +1,12 @@
+import { type BodyPosition, readBodies } from "../disk/AppendLog.ts"
 import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { AxiomChanges } from "../owl/axioms.ts"
 import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { inSlices, type Steps } from "../timeSlices.ts"
-import { type BodyPosition, readBodies } from "./AppendLog.ts"
-import { type NumberedChanges, numbered } from "./DraftSteps.ts"
 import { isRead, type LoggedContent, longestAtOnce, readShort } from "./LoggedContent.ts"
 import type { threadTasks } from "./largeChanges.ts"
+import { type NumberedChanges, numbered } from "./numberedChanges.ts"
 
 const largeChange = tasksOf<typeof threadTasks>(new URL("./largeChanges.ts", import.meta.url))
 

@@ -1,8 +1,8 @@
 import { readFile, truncate, writeFile } from "node:fs/promises"
 import { join } from "node:path"
+import { Drafts } from "../store/Drafts.ts"
+import { OpenOntologies } from "../store/OpenOntologies.ts"
 import { temporaryFolder } from "../testServer.ts"
-import { Drafts } from "./Drafts.ts"
-import { OpenOntologies } from "./OpenOntologies.ts"
 
 export const mia = { id: "mia", name: "Mia", email: "", isAdministrator: false }
 export const olga = { ...mia, id: "olga", name: "Olga" }

@@ -1,12 +1,12 @@
 import { expect, test } from "vitest"
+import { makeChanges } from "../changes/makeChanges.ts"
 import type { Axiom } from "../owl/axioms.ts"
 import { entityKinds, Ontology } from "../owl/Ontology.ts"
 import { ontologyText } from "../owl/ontologyText.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
-import { randomAxioms } from "../reasoning/randomAxioms.ts"
+import { randomAxioms } from "../reasoning/testRandomAxioms.ts"
 import { EntityIndex } from "./EntityIndex.ts"
 import { EntityNames } from "./EntityNames.ts"
-import { makeChanges } from "./makeChanges.ts"
 import { OntologyHeader } from "./OntologyHeader.ts"
 
 const prefixes = `Prefix(:=<http://x#>)

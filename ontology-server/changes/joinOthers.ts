@@ -1,8 +1,8 @@
+import { EntityIndex } from "../indexes/EntityIndex.ts"
+import { changesOf, OntologyHeader } from "../indexes/OntologyHeader.ts"
 import { entityKinds, Ontology } from "../owl/Ontology.ts"
 import { areMany } from "../owl/PackedChanges.ts"
 import { atOnce } from "../timeSlices.ts"
-import { EntityIndex } from "./EntityIndex.ts"
-import { changesOf, OntologyHeader } from "./OntologyHeader.ts"
 
 /** What came and went while a large change was made on a copy, by the numbers of the axioms. */
 interface Meanwhile {

@@ -2,9 +2,9 @@ import { createHash } from "node:crypto"
 import { mkdir, readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
 import type { LastOpenedRecord, SyncMode } from "../../protocol/routes/personal.ts"
-import { isMissing } from "./isMissing.ts"
-import { replaceFile } from "./replaceFile.ts"
-import { Turns } from "./Turns.ts"
+import { isMissing } from "../disk/isMissing.ts"
+import { replaceFile } from "../disk/replaceFile.ts"
+import { Turns } from "../disk/Turns.ts"
 import type { User } from "./User.ts"
 
 /** What is kept for one person. */

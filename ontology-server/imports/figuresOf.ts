@@ -1,6 +1,6 @@
+import { OntologyHeader } from "../indexes/OntologyHeader.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { OntologyFigures } from "./ImportQueue.ts"
-import { OntologyHeader } from "./OntologyHeader.ts"
-import type { OpenOntology } from "./OpenOntology.ts"
 
 /** What is remembered of an ontology for the time when it is not open. */
 export function figuresOf(open: OpenOntology): OntologyFigures {

@@ -3,10 +3,10 @@ import { join } from "node:path"
 import { expect, test } from "vitest"
 import type { Axiom } from "../owl/axioms.ts"
 import { rdfs } from "../owl/vocabulary.ts"
-import { randomNumbers } from "../randomNumbers.ts"
-import type { OpenOntology } from "./OpenOntology.ts"
+import { desktopUser } from "../projects/User.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { randomNumbers } from "../testRandomNumbers.ts"
 import { newDraftStore } from "./testDraftStore.ts"
-import { desktopUser } from "./User.ts"
 
 const declared = (name: string): Axiom => ({ type: "Declaration", kind: "Class", entity: `http://x#${name}` })
 const names = [..."ABCDEF"]

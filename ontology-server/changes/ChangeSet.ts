@@ -1,6 +1,5 @@
 import { randomUUID } from "node:crypto"
 import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
-import type { SavedText, TypedText } from "./StoredText.ts"
 
 /** Old names with the new ones. */
 export type Renames = readonly (readonly [Iri, Iri])[]
@@ -83,92 +82,6 @@ export interface ChangeOrigin {
 }
 
 export interface ChangeNote extends ChangeOrigin, Omit<Edit, "changes"> {}
-
-/** A line of an ontology's change log. Changes, undos and redos carry the axioms that each part added and removed. */
-export type LogRecord =
-  | ({ readonly type: "change"; readonly auditId: string } & ChangeSet)
-  | {
-      readonly type: "undo" | "redo"
-      /** Of the change set. */
-      readonly id: string
-      readonly auditId: string
-      readonly time: string
-      readonly user: ChangeSet["user"]
-      /** The numbers of the parts that were undone or redone. */
-      readonly parts: readonly number[]
-      /** Of the request: a repeated one gets the first result. */
-      readonly opId?: string
-      /** What whoever took back a pull request said about it. */
-      readonly reason?: string
-    }
-  /** A request that was refused: the same request gets the same answer again. */
-  | {
-      readonly type: "refused"
-      readonly opId: string
-      readonly refusal: RefusedRequest
-      readonly time: string
-    }
-  /**
-   * The lines before this one are damaged in part: somebody has looked at what is left. With `upTo` it is only about those before
-   * that place, which have cost nothing.
-   */
-  | { readonly type: "checked"; readonly time: string; readonly upTo?: number }
-  /** The stored file holds everything up to the step with this audit id. */
-  | ({
-      readonly type: "saved"
-      readonly auditId: string
-      readonly time: string
-    } & Partial<SavedText>)
-  /** Somebody has typed a text that says what the ontology says; until the next save it lies beside the file. */
-  | ({ readonly type: "typed"; readonly time: string; readonly publishes?: PublishedText } & TypedText)
-  | DraftTextRecord
-  /**
-   * Only in private drafts: what comes next builds on the shared ontology as it was at this `sourceVersion`, and what stands before
-   * belongs to an earlier draft.
-   */
-  | { readonly type: "begins"; readonly version: number; readonly time: string }
-  | SettledRecord
-
-/** In logs from when only texts had comments: what somebody has typed in a private draft up to some time is in a text. */
-export interface PublishedText {
-  readonly author: string
-  readonly upTo: string
-}
-
-/**
- * Only in private drafts from then: what the author has typed into the source view. The body has where it differs from the text that
- * was there, and that text when the draft had none of its own before, which comes with a `version`. `isForgotten` ends them.
- */
-export interface DraftTextRecord {
-  readonly type: "draftText"
-  readonly time: string
-  readonly version?: number
-  readonly isForgotten?: true
-}
-
-/**
- * A private draft has taken over something of the shared ontology. The body has the axioms that it knows since, and behind them
- * what it wants otherwise.
- */
-export interface SettledRecord {
-  readonly type: "settles"
-  readonly time: string
-  /** New when the draft says something else since. */
-  readonly auditId?: string
-  /** Of the shared ontology, when the draft knows all that it said then. */
-  readonly version?: number
-  /** The published change set that the draft has learned of. Its axioms are meant, and do not stand in the body. */
-  readonly learns?: string
-  /** The pull request whose reverted changes the draft has again. */
-  readonly restores?: string
-  /** What the draft wants otherwise, as a step. */
-  readonly change?: Extract<LogRecord, { type: "change" }>
-}
-
-export interface RefusedRequest {
-  readonly text: string
-  readonly extra: Readonly<Record<string, unknown>>
-}
 
 function labelOfParts(parts: readonly ChangePart[]): string {
   const [first] = parts

@@ -2,9 +2,9 @@ import { mkdir, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
+import type { StoredFile } from "../projects/StoredFile.ts"
 import { temporaryFolder } from "../testServer.ts"
 import { ImportQueue, type OntologyFigures } from "./ImportQueue.ts"
-import type { StoredFile } from "./StoredFile.ts"
 
 const figures: OntologyFigures = {
   classCount: 1,

@@ -1,3 +1,4 @@
+import { localName } from "../indexes/EntityIndex.ts"
 import type { Axiom, AxiomChanges, AxiomType, Iri, Literal } from "../owl/axioms.ts"
 import { faultInLiteral } from "../owl/datatypeMap.ts"
 import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
@@ -5,7 +6,6 @@ import { languageTag } from "../owl/languageTag.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { tagOfProperty } from "../owl/writeRdfXml.ts"
 import { Refusal } from "../Refusal.ts"
-import { localName } from "./EntityIndex.ts"
 
 /** Control characters, halves of a character and what Unicode keeps for no character at all. */
 const unwritable = /(?![\t\n\r\u007f-\u009f])\p{Cc}|\p{Cs}|[\ufffe\uffff]/u

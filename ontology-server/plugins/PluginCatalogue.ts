@@ -1,10 +1,10 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { PluginRating, PluginStats, PluginVersionInfo } from "../../protocol/routes/plugins.ts"
+import { replaceFile } from "../disk/replaceFile.ts"
+import { Turns } from "../disk/Turns.ts"
+import type { User } from "../projects/User.ts"
 import { type CataloguedPlugin, type PublishedPlugin, PublishedPlugins } from "./PublishedPlugins.ts"
-import { replaceFile } from "./replaceFile.ts"
-import { Turns } from "./Turns.ts"
-import type { User } from "./User.ts"
 
 interface Figures {
   /** By user, who counts once however often they install it. */

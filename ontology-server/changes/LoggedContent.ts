@@ -1,8 +1,8 @@
+import { type BodyPosition, lengthOf, readBody } from "../disk/AppendLog.ts"
 import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { AxiomChanges } from "../owl/axioms.ts"
-import { type BodyPosition, lengthOf, readBody } from "./AppendLog.ts"
-import { axiomsOf, type NumberedChanges } from "./DraftSteps.ts"
 import { opposite } from "./makeChanges.ts"
+import { axiomsOf, type NumberedChanges } from "./numberedChanges.ts"
 
 /**
  * The axioms that each part of a change set added and removed. Very many of them stay where they lie in the change log,

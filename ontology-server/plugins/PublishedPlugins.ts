@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto"
 import { mkdir, readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
-import { replaceFile } from "./replaceFile.ts"
+import { replaceFile } from "../disk/replaceFile.ts"
 
 /** One entry of `plugins-manifest.json`, which the build puts beside the bundles. */
 export interface CataloguedPlugin {

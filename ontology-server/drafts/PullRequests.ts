@@ -1,11 +1,11 @@
 import { mkdir, readdir } from "node:fs/promises"
 import { join } from "node:path"
+import { syncFolder } from "../disk/AppendLog.ts"
+import { isMissing } from "../disk/isMissing.ts"
+import { readRecord } from "../disk/readRecord.ts"
+import { replaceFile } from "../disk/replaceFile.ts"
+import type { StoredFile } from "../projects/StoredFile.ts"
 import { Refusal } from "../Refusal.ts"
-import { syncFolder } from "./AppendLog.ts"
-import { isMissing } from "./isMissing.ts"
-import { readRecord } from "./readRecord.ts"
-import { replaceFile } from "./replaceFile.ts"
-import type { StoredFile } from "./StoredFile.ts"
 
 /** Somebody's wish to have a draft published. */
 export interface PullRequestRecord {

@@ -4,8 +4,8 @@ import { mkdir, readdir, readFile, rename, rm, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { pipeline } from "node:stream/promises"
 import type { StoredOntology } from "../../protocol/routes/files.ts"
+import { replaceFile } from "../disk/replaceFile.ts"
 import { Refusal } from "../Refusal.ts"
-import { replaceFile } from "./replaceFile.ts"
 import type { User } from "./User.ts"
 
 const lifetime = 24 * 60 * 60 * 1000
