@@ -112,6 +112,8 @@ export class DesktopHost {
       case "fileLoaded":
       case "cursorMoved":
       case "broadcastCursor":
+      case "requestLock":
+      case "releaseLock":
       case "duplicateFilePromptResponse":
       case "apiGet":
       case "apiPost":
