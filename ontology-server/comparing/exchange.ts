@@ -189,11 +189,9 @@ interface Publishing {
   readonly kept: readonly Axiom[]
 }
 
-/** New names for those who have called it otherwise. */
-function newNames(namings: readonly Naming[], which: "mine" | "theirs"): Renames {
-  return namings.flatMap(naming =>
-    naming[which] === naming.name ? [] : [[naming[which], naming.name] as const],
-  )
+/** New names for the shared ontology. */
+function newNames(namings: readonly Naming[]): Renames {
+  return namings.flatMap(({ theirs, name }) => (theirs === name ? [] : [[theirs, name] as const]))
 }
 
 function* publishing(
@@ -239,7 +237,7 @@ function* publishing(
       if (draft.ontology.isStated(node) !== isStated) kept.push(draft.ontology.read(node))
     }
   }
-  return { changes, also, kept, renames: newNames(namings, "theirs"), named: sides.names }
+  return { changes, also, kept, renames: newNames(namings), named: sides.names }
 }
 
 function* numbersOf({ ontology }: OpenOntology, { added, removed }: AxiomChanges): Steps<Set<number>> {
@@ -303,7 +301,7 @@ function* pulling(draft: OpenOntology, choices: Choices): Steps<Settling | Undec
   return {
     settled,
     wanted: new Set([...settled].filter(node => own.has(node))),
-    ...(isRenaming && { renames: newNames(sides.namings, "theirs") }),
+    ...(isRenaming && { renames: newNames(sides.namings) }),
   }
 }
 

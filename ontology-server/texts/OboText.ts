@@ -435,8 +435,8 @@ class OboText implements BlockText {
     first: string,
     known: ReadonlySet<number>,
     ontology: Ontology,
-    text = this.#textOf(lines),
   ): ReadLines {
+    const text = this.#textOf(lines)
     const axioms = [...told(`${first}${text}\n`, ontology)].filter(axiom => !known.has(axiom))
     // An alternative id tells of another term, unless that speaks for itself.
     const isOther = (axiom: number) => {
