@@ -10,6 +10,7 @@ import { FolderHold, whoHolds } from "./disk/FolderHold.ts"
 import { isLockCopied, lockFolder } from "./disk/lockFolder.ts"
 import { removeUnfinished } from "./disk/replaceFile.ts"
 import { UnderWay } from "./disk/UnderWay.ts"
+import { Drafts } from "./drafts/Drafts.ts"
 import { PullRequests } from "./drafts/PullRequests.ts"
 import { Admission } from "./http/Admission.ts"
 import { answer, type Gate } from "./http/answer.ts"
@@ -32,7 +33,6 @@ import { allRoutes } from "./routes/routes.ts"
 import type { Services } from "./Services.ts"
 import { SparqlQueries } from "./sparql/SparqlQueries.ts"
 import { ChangeNotes } from "./store/ChangeNotes.ts"
-import { Drafts } from "./store/Drafts.ts"
 import { OpenOntologies } from "./store/OpenOntologies.ts"
 import { QuietSaves } from "./store/QuietSaves.ts"
 import { SourceTexts } from "./store/SourceTexts.ts"
@@ -116,12 +116,12 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       },
       touched: id => {
         projects.touch(id)
-        if (!desktopMode && (ontologies.get(id)?.unsavedCount ?? 0) > 0) quietSaves.expect(id)
+        if (!desktopMode && (ontologies.get(id)?.shared.unsavedCount ?? 0) > 0) quietSaves.expect(id)
       },
     })
     const quietSaves = new QuietSaves(async id => {
       await hold.check()
-      if (projects.find(id)) await (await ontologies.open(id)).save(true)
+      if (projects.find(id)) await (await ontologies.open(id)).shared.save(true)
     })
     const ontologyImports = new OntologyImports({
       projects,

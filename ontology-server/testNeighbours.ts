@@ -1,7 +1,7 @@
 import type { Axiom, AxiomChanges, Iri } from "./owl/axioms.ts"
 import { Ontology } from "./owl/Ontology.ts"
 import { rdfs } from "./owl/vocabulary.ts"
-import { OpenOntology } from "./store/OpenOntology.ts"
+import { SharedOntology } from "./store/SharedOntology.ts"
 
 const mostNames = 500
 const neighbours = new WeakMap<Ontology, Ontology>()
@@ -11,9 +11,9 @@ const neighbours = new WeakMap<Ontology, Ontology>()
  * order, and says more about each name. Nobody must notice.
  */
 export function giveNeighbours(): void {
-  const { restore } = OpenOntology
-  OpenOntology.restore = async (...stored) => {
-    const open = await restore.apply(OpenOntology, stored)
+  const { restore } = SharedOntology
+  SharedOntology.restore = async (...stored) => {
+    const open = await restore.apply(SharedOntology, stored)
     const neighbour = open.ontology.copy()
     neighbours.set(open.ontology, neighbour)
     const names = [...open.ontology.table.names()].slice(0, mostNames)

@@ -1,7 +1,7 @@
 import type { DraftOperation } from "../../protocol/routes/drafts.ts"
 import type { RecordedOperation } from "../changes/ChangeSet.ts"
 import { axiomsOf, type NumberedChanges } from "../changes/numberedChanges.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
+import type { Draft } from "../drafts/Draft.ts"
 import { labelOf, textOf } from "./describeDifference.ts"
 import { ownSteps } from "./exchange.ts"
 
@@ -9,8 +9,8 @@ import { ownSteps } from "./exchange.ts"
 const mostStatements = 100
 
 /** What a user did in a draft, the oldest first, for people who review it: with the names of what it is about. */
-export function draftNotes(draft: OpenOntology): readonly DraftOperation[] {
-  const shared = draft.base?.shared ?? draft
+export function draftNotes(draft: Draft): readonly DraftOperation[] {
+  const { shared } = draft
   const sides = { mine: draft, theirs: shared }
   const labelIn = (name: unknown) =>
     typeof name === "string" && [draft, shared].some(({ names }) => names.kindsOf(name).length > 0)

@@ -6,12 +6,13 @@ import { axiomsOf, type NumberedChanges, numbered, statesIn } from "../changes/n
 import { followRenames, type NamesInTurn, renamesOf } from "../changes/renames.ts"
 import { nextStepTime } from "../changes/stepTime.ts"
 import { underLaterNames } from "../changes/underLaterNames.ts"
+import type { Draft } from "../drafts/Draft.ts"
+import type { Settling } from "../drafts/DraftBase.ts"
 import { changesOf } from "../indexes/OntologyHeader.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { whileUnchanged } from "../owl/Ontology.ts"
 import { Refusal } from "../Refusal.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
-import type { DraftBase, Settling } from "../store/DraftBase.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { atOnce, inSlices, type Steps } from "../timeSlices.ts"
 import { type Difference, isAny } from "./compare.ts"
@@ -37,8 +38,8 @@ interface PublishingNote extends Pick<Publication, "request" | "note"> {
 }
 
 /** A private draft, or the copy of one that belongs to a pull request, beside the ontology that everybody shares. */
-export function besideShared(draft: OpenOntology, choices?: Choices): ComparedDraft {
-  const { shared, mine, theirs, version, learned } = baseOf(draft)
+export function besideShared(draft: Draft, choices?: Choices): ComparedDraft {
+  const { shared, mine, theirs, version, learned } = draft.base
   // Two classes of which the same is said can swap their names without any change.
   const own = mine.size > 0 ? ownNames(draft) : []
   const namings = namingsOf(
@@ -49,7 +50,7 @@ export function besideShared(draft: OpenOntology, choices?: Choices): ComparedDr
     entity => shared.history.hasComeBack(entity),
   )
   if (namings.length === 0) return { draft, shared, mine, theirs }
-  const state = `${baseOf(draft).state} ${JSON.stringify(namings)}`
+  const state = `${draft.base.state} ${JSON.stringify(namings)}`
   const kept = latestSides.get(draft)
   if (kept?.state === state) return { draft, shared, mine, theirs, sides: kept.sides }
   const sides = underOneName(draft.ontology, shared.ontology, { mine, theirs }, namings, own)
@@ -58,11 +59,11 @@ export function besideShared(draft: OpenOntology, choices?: Choices): ComparedDr
 }
 
 /** The page asks for several comparisons after each edit, and a renamed entity may be named everywhere. */
-const latestSides = new WeakMap<OpenOntology, { readonly state: string; readonly sides: SidesUnderOneName }>()
+const latestSides = new WeakMap<Draft, { readonly state: string; readonly sides: SidesUnderOneName }>()
 
 /** All names of what the author of a draft has renamed, as far as that is not taken back or known to everybody. */
-function ownNames(draft: OpenOntology): readonly NamesInTurn[] {
-  const { steps } = baseOf(draft)
+function ownNames(draft: Draft): readonly NamesInTurn[] {
+  const { steps } = draft.base
   const { table } = draft.ontology
   const renamesLeftIn = ({ set }: HistoryEntry): Renames => {
     const renames = renamesOf(set)
@@ -80,10 +81,10 @@ function ownNames(draft: OpenOntology): readonly NamesInTurn[] {
 
 /** Reads both while others have their turn. */
 export function readBesideShared<Result>(
-  draft: OpenOntology,
+  draft: Draft,
   read: (compared: ComparedDraft) => Steps<Result>,
 ): Promise<Result> {
-  return whileUnchanged([draft.ontology, baseOf(draft).shared.ontology], () => read(besideShared(draft)))
+  return whileUnchanged([draft.ontology, draft.base.shared.ontology], () => read(besideShared(draft)))
 }
 
 /** Lets others have their turn, but not for ever: whoever edits all the time would keep it from its end. */
@@ -93,13 +94,8 @@ function patiently() {
     ++tries < mostTries ? inSlices(work) : atOnce(work)
 }
 
-function baseOf({ base }: OpenOntology): DraftBase {
-  if (!base) throw new Error("Only a private draft can be published or brought up to date.")
-  return base
-}
-
 /** What the user did in a draft, as far as it still makes a difference. */
-export function ownParts(draft: OpenOntology): readonly ChangePart[] {
+export function ownParts(draft: Draft): readonly ChangePart[] {
   return ownSteps(draft).map(({ part }) => part)
 }
 
@@ -109,8 +105,8 @@ interface OwnStep {
 }
 
 /** The same, with what is left of each. */
-export function ownSteps(draft: OpenOntology): readonly OwnStep[] {
-  const { mine, steps } = baseOf(draft)
+export function ownSteps(draft: Draft): readonly OwnStep[] {
+  const { mine, steps } = draft.base
   const isOwn = ({ set }: HistoryEntry) =>
     steps
       .contentOf(set.id)
@@ -129,13 +125,13 @@ export function ownSteps(draft: OpenOntology): readonly OwnStep[] {
     )
 }
 
-/** Brings to everybody what a draft has changed. The draft learns of it by itself (`OpenOntology.catchUp`). */
+/** Brings to everybody what a draft has changed. The draft learns of it by itself (`Draft.catchUp`). */
 export async function publish(
-  draft: OpenOntology,
+  draft: Draft,
   choices: Choices,
   { author, label, isByAuthor, upTo, ...about }: PublishingNote,
 ): Promise<AppliedChange | Undecided | undefined> {
-  const { shared } = baseOf(draft)
+  const { shared } = draft.base
   // The names that its author has chosen hold in the draft as well.
   if (isByAuthor && besideShared(draft).sides) {
     const pulled = await pull(draft, choices, author)
@@ -143,17 +139,17 @@ export async function publish(
   }
   const workOut = patiently()
   let published: Publishing | Undecided
-  let { state } = baseOf(draft)
+  let { state } = draft.base
   do {
     // What a kill could still take away from the draft must not be public, and nothing is published twice.
     do {
       await draft.settled()
       await draft.catchUp()
-    } while (baseOf(draft).unlearned.length > 0)
-    if (isByAuthor && baseOf(draft).mine.size === 0) return undefined
-    state = baseOf(draft).state
+    } while (draft.base.unlearned.length > 0)
+    if (isByAuthor && draft.base.mine.size === 0) return undefined
+    state = draft.base.state
     published = await workOut(publishing(draft, choices, isByAuthor))
-  } while (baseOf(draft).state !== state)
+  } while (draft.base.state !== state)
   if ("conflicts" in published) return published
   const parts = ownParts(draft)
   return shared.commit(published.changes, {
@@ -194,12 +190,8 @@ function newNames(namings: readonly Naming[]): Renames {
   return namings.flatMap(({ theirs, name }) => (theirs === name ? [] : [[theirs, name] as const]))
 }
 
-function* publishing(
-  draft: OpenOntology,
-  choices: Choices,
-  isByAuthor: boolean,
-): Steps<Publishing | Undecided> {
-  const { shared, steps } = baseOf(draft)
+function* publishing(draft: Draft, choices: Choices, isByAuthor: boolean): Steps<Publishing | Undecided> {
+  const { shared, steps } = draft.base
   const compared = besideShared(draft, choices)
   const sides = sidesOf(compared)
   const { mine, theirs, namings, isNaming } = sides
@@ -251,7 +243,7 @@ function* numbersOf({ ontology }: OpenOntology, { added, removed }: AxiomChanges
 
 /** Brings a draft up to date. What its author chose to keep is one step from then on. */
 export async function pull(
-  draft: OpenOntology,
+  draft: Draft,
   choices: Choices,
   user: ChangeSet["user"],
 ): Promise<AppliedChange | Undecided | undefined> {
@@ -268,8 +260,8 @@ export async function pull(
   return refused ?? change
 }
 
-function* pulling(draft: OpenOntology, choices: Choices): Steps<Settling | Undecided> {
-  const { theirs, mine, steps } = baseOf(draft)
+function* pulling(draft: Draft, choices: Choices): Steps<Settling | Undecided> {
+  const { theirs, mine, steps } = draft.base
   const compared = besideShared(draft, choices)
   const sides = sidesOf(compared)
   const differences = yield* metDifferences(compared)
@@ -310,22 +302,19 @@ function undecided(differences: readonly Difference[]): Undecided {
 }
 
 /** Forgets all that its author has done in a draft. */
-export async function discard(
-  draft: OpenOntology,
-  user: ChangeSet["user"],
-): Promise<AppliedChange | undefined> {
-  const { mine, theirs, steps } = baseOf(draft)
+export async function discard(draft: Draft, user: ChangeSet["user"]): Promise<AppliedChange | undefined> {
+  const { mine, theirs, steps } = draft.base
   const settled = () => new Set([...mine, ...theirs, ...steps.axioms()])
   return draft.settle(() => ({ settled: settled(), wanted: new Set() }), { user, label: "Discard draft" })
 }
 
 /** Makes changes that were published, and taken out again, once more in a draft: they are its own again. */
 export async function restore(
-  draft: OpenOntology,
+  draft: Draft,
   merged: HistoryEntry,
   user: ChangeSet["user"],
 ): Promise<AppliedChange | undefined> {
-  const base = baseOf(draft)
+  const base = draft.base
   const { ontology, history } = base.shared
   const numbers = await base.shared.numbersIn(merged)
   const { label, parts, publishes } = merged.set

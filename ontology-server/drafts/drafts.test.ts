@@ -6,6 +6,7 @@ import { rdfs } from "../owl/vocabulary.ts"
 import { desktopUser } from "../projects/User.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
+import type { Draft } from "./Draft.ts"
 import { newDraftStore } from "./testDraftStore.ts"
 
 const declared = (name: string): Axiom => ({ type: "Declaration", kind: "Class", entity: `http://x#${name}` })
@@ -64,8 +65,8 @@ test("a draft keeps what it began with and its own changes apart from everybody 
     expect(open.entities.entities("Class").map(name => open.entities.iriOf(name).at(-1))).toEqual(
       [...draft].sort(),
     )
-    expect(namesOf(open, open.base!.mine)).toEqual(difference(draft, base))
-    expect(namesOf(open, open.base!.theirs)).toEqual(difference(shared, base))
+    expect(namesOf(open, open.base.mine)).toEqual(difference(draft, base))
+    expect(namesOf(open, open.base.theirs)).toEqual(difference(shared, base))
   }
 })
 
@@ -83,9 +84,9 @@ test("very large changes on both sides come back after a restart, too", async ()
   await draft.commit({ added: [declared("B")], removed: [] }, note)
   await (await server.shared()).commit({ added: labels("theirs"), removed: [] }, note)
   await draft.commit({ added: labels("mine"), removed: [declared("A")] }, note)
-  const seen = ({ ontology, base, entities }: OpenOntology) => [
+  const seen = ({ ontology, base, entities }: Draft) => [
     ontology.size,
-    [base!.mine.size, base!.theirs.size],
+    [base.mine.size, base.theirs.size],
     entities.ownLabel("http://x#A7"),
     statedBy({ ontology }),
   ]

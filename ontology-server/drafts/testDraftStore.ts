@@ -1,8 +1,9 @@
 import { readFile, truncate, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { Drafts } from "../store/Drafts.ts"
 import { OpenOntologies } from "../store/OpenOntologies.ts"
 import { temporaryFolder } from "../testServer.ts"
+import { asDraft } from "./Draft.ts"
+import { Drafts } from "./Drafts.ts"
 
 export const mia = { id: "mia", name: "Mia", email: "", isAdministrator: false }
 export const olga = { ...mia, id: "olga", name: "Olga" }
@@ -17,12 +18,12 @@ export async function newTeamStore(name: string, content: string) {
     const drafts = new Drafts(() => file)
     const ontologies = new OpenOntologies({ find: () => file, drafts })
     const caughtUp = async (name: string | undefined) => {
-      const open = await ontologies.open(name!)
-      await open.catchUp()
-      return open
+      const draft = asDraft(await ontologies.open(name!))
+      await draft.catchUp()
+      return draft
     }
     return {
-      shared: () => ontologies.open("o"),
+      shared: async () => (await ontologies.open("o")).shared,
       draft: async (user: string) => caughtUp(await drafts.nameOf("o", user, true)),
       copy: (user: string, upTo: string) => caughtUp(drafts.copyOf("o", user, upTo)),
       close: () => ontologies.close(),

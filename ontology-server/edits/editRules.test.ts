@@ -20,7 +20,7 @@ import { isStandardIri, owl } from "../owl/vocabulary.ts"
 import { functionalWriter } from "../owl/writeFunctional.ts"
 import { desktopUser } from "../projects/User.ts"
 import type { RefusalKind } from "../Refusal.ts"
-import { OpenOntology } from "../store/OpenOntology.ts"
+import { SharedOntology } from "../store/SharedOntology.ts"
 import { applyOps } from "./applyOps.ts"
 import { deletionRules } from "./deleting.ts"
 import { readOp } from "./EditRule.ts"
@@ -75,7 +75,7 @@ DifferentIndividuals(:lunch :dinner :snack)
 )`
 
 let folder: string
-let open: OpenOntology
+let open: SharedOntology
 let write: (axiom: Parameters<ReturnType<typeof functionalWriter>["axiom"]>[0]) => string
 
 beforeAll(async () => {
@@ -95,7 +95,7 @@ async function openText(text: string) {
     path: join(folder, "content"),
     name: "p.ofn",
   }
-  open = await OpenOntology.restore(file, { ...(await readOntology(text)), storedBytes: 0 })
+  open = await SharedOntology.restore(file, { ...(await readOntology(text)), storedBytes: 0 })
 }
 
 const axioms = (ontology: Ontology) => [...ontology.axioms()].map(write)

@@ -85,7 +85,7 @@ async function apply(
   if (version !== undefined && version !== open.sourceVersion) throw conflict()
   // Layout belongs to the shared file, and to the version that was shown.
   const isKept =
-    !open.base &&
+    !open.isDraft &&
     format === open.format &&
     !typed.equals(shown.own) &&
     open.sourceVersion === shown.sourceVersion
@@ -97,7 +97,7 @@ async function apply(
   const isWhole = (growth: number) => growth === newSize - oldSize
   if (change && open.sourceVersion === change.version)
     return isWhole(sizeOf(open) - size)
-      ? open.keepText({ text: typed, since: open.ontology.changesFromNow() }, note.user, change)
+      ? open.shared.keepText({ text: typed, since: open.ontology.changesFromNow() }, note.user, change)
       : change
   const content = change && (await open.contentOf(open.history.get(change.changeSetId)!))
   if (content && !isRead(content)) return change
@@ -108,7 +108,7 @@ async function apply(
     growth += added.filter(isSaid).length - removed.filter(isSaid).length
     for (const axiom of [...added, ...removed]) since.toggle(table.intern(axiom))
   }
-  return isWhole(growth) ? open.keepText({ text: typed, since }, note.user, change) : change
+  return isWhole(growth) ? open.shared.keepText({ text: typed, since }, note.user, change) : change
 }
 
 const isSaid = ({ type }: Axiom) => type !== "Comment"

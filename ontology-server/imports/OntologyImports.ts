@@ -94,7 +94,7 @@ export class OntologyImports {
         if (types.has("Import")) void this.#resolve(open)
         // Others find it by what it says about itself, also while it is not open.
         const isToldOthers = types.has("Import") || types.has("OntologyIri") || types.has("VersionIri")
-        if (isToldOthers && !open.base) void this.#surroundings.imports.note(open.file, figuresOf(open))
+        if (isToldOthers && !open.isDraft) void this.#surroundings.imports.note(open.file, figuresOf(open))
       })
     return this.#resolve(open)
   }
@@ -127,7 +127,7 @@ export class OntologyImports {
       nodes => {
         // Meanwhile others may have been declared.
         if (this.#resolved.get(open)?.nodes !== resolving) return
-        open.imports = loadedIn(nodes, (open.base?.shared ?? open).ontology)
+        open.imports = loadedIn(nodes, open.shared.ontology)
         open.missingImports = [...new Set(missingIn(nodes))]
       },
       error => console.error("Imports could not be resolved:", error),

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
 import type { LiveTopics } from "../../protocol/liveTopics.ts"
+import { Draft } from "../drafts/Draft.ts"
 import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { User } from "../projects/User.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -25,10 +26,11 @@ export class OntologyNews {
   }
 
   follow(open: OpenOntology): void {
-    if (open.base?.isCopy) return
+    const draft = open instanceof Draft ? open : undefined
+    if (draft?.base.isCopy) return
     this.#recent.set(open, new RecentSteps(open))
-    if (open.base) letFollow(open, open.base.shared)
-    const author = open.base?.author
+    if (draft) letFollow(draft)
+    const author = draft?.base.author
     const isFor = author === undefined ? undefined : ({ id }: User) => id === author
     open.onApplied((change, words) =>
       this.#live.tell("/topic/ontology/{pid}", open.id, messageOf(open, { change, words }), isFor),
@@ -67,18 +69,18 @@ export class OntologyNews {
 }
 
 /** A draft without changes is what everybody sees, also for a page that only listens. */
-function letFollow(open: OpenOntology, shared: OpenOntology): void {
+function letFollow(draft: Draft): void {
   // Nobody keeps a draft in memory for that.
-  const draft = new WeakRef(open)
-  const stop = shared.onApplied(() => {
-    const known = draft.deref()
+  const left = new WeakRef(draft)
+  const stop = draft.shared.onApplied(() => {
+    const known = left.deref()
     if (known)
       known.catchUp().catch(error => console.error("A draft could not be brought up to date:", error))
     else stop()
   })
 }
 
-function messageOf({ id, base }: OpenOntology, { change, words }: RecentStep): EditMessage {
+function messageOf({ id, isDraft }: OpenOntology, { change, words }: RecentStep): EditMessage {
   return {
     ...words,
     userId: change.user.id,
@@ -86,7 +88,7 @@ function messageOf({ id, base }: OpenOntology, { change, words }: RecentStep): E
     timestamp: change.version,
     projectId: id,
     change,
-    ...(base && { draft: true }),
+    ...(isDraft && { draft: true }),
   }
 }
 

@@ -1,6 +1,7 @@
 import { changedSinceAnalysis } from "../../protocol/routes/merging.ts"
 import { labelOf } from "../comparing/describeDifference.ts"
 import { itemOf } from "../comparing/itemOf.ts"
+import { Draft } from "../drafts/Draft.ts"
 import type { ChangesSince } from "../owl/ChangesSince.ts"
 import type { ChangedElsewhere } from "../owl/Ontology.ts"
 import { Refusal } from "../Refusal.ts"
@@ -37,7 +38,7 @@ export class Analysed {
 
   #changedSince(open: OpenOntology, version: number): ReadonlySet<number> | undefined {
     const changed = this.#changes.get(open)?.get(version)?.changed
-    if (changed || !open.base) return changed
+    if (changed || !(open instanceof Draft)) return changed
     // A draft that has begun since then said at its beginning what everybody sees.
     const { shared, mine } = open.base
     const shown = this.#changedSince(shared, version)

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from "vitest"
 import { Ontology } from "../owl/Ontology.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { owl } from "../owl/vocabulary.ts"
-import { OpenOntology } from "../store/OpenOntology.ts"
+import { SharedOntology } from "../store/SharedOntology.ts"
 import { axiomsIn } from "../testAxioms.ts"
 import { temporaryFolder } from "../testServer.ts"
 import { Konclude } from "./konclude/Konclude.ts"
@@ -13,13 +13,13 @@ import { OwnEngine } from "./OwnEngine.ts"
 import { ReasonedOntology, type SharedMind } from "./ReasonedOntology.ts"
 import { Reasoning } from "./Reasoning.ts"
 
-async function openPets(ontologyId: string): Promise<OpenOntology> {
+async function openPets(ontologyId: string): Promise<SharedOntology> {
   const text = "Prefix(:=<http://x#>) Ontology(SubClassOf(:Cat :Pet))"
   const folder = await temporaryFolder()
   const path = join(folder, "content")
   await writeFile(path, text)
   const file = { ontologyId, projectId: ontologyId, fileId: ontologyId, folder, path, name: "pets.ofn" }
-  return OpenOntology.restore(file, { ...parseOntology(text, "functional"), storedBytes: text.length })
+  return SharedOntology.restore(file, { ...parseOntology(text, "functional"), storedBytes: text.length })
 }
 
 test("work on one ontology ends well while others are opened, and idle ones are forgotten", async () => {

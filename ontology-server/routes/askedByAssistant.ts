@@ -69,7 +69,7 @@ export async function otherFilesOf(
 
 /** Nobody proposes changes to what is left of a damaged ontology, before somebody has looked at it. */
 export function refuseDamaged(open: OpenOntology): void {
-  if ((open.base?.shared ?? open).damage)
+  if (open.shared.damage)
     throw assistantRefusal(
       "PROJECT_RECOVERY_LOCKED",
       "A part of this ontology is damaged. Restore or unlock it first.",

@@ -35,7 +35,7 @@ export function classRoutes(router: Router, services: Services): void {
           topLevelTotal: total,
           hierarchyReady: true,
           sourceVersion: open.sourceVersion,
-          ...(open.base && { sharedVersion: open.base.shared.sourceVersion }),
+          ...(open.isDraft && { sharedVersion: open.shared.sourceVersion }),
           ...OntologyHeader.of(open).counts,
         }
       }),

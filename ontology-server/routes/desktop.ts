@@ -19,7 +19,7 @@ export function desktopRoutes(router: Router, services: Services): void {
   router.on("POST /api/desktop/save/{id}", async ({ params }) => {
     if (!projects.find(params.id)) throw new Refusal("missing", "This ontology does not exist any more.")
     if ((await unsavedCount(services, params.id)) === 0) return { saved: false }
-    const open = await ontologies.open(params.id)
+    const open = (await ontologies.open(params.id)).shared
     const isRecoded = !saved.has(open) && !(await isFileInUtf8(open.file.path))
     const save = await open.save()
     if (save === false) return { saved: false }
@@ -61,5 +61,5 @@ async function isFileInUtf8(path: string): Promise<boolean> {
 
 /** What nobody has ever opened has no edits, and need not be read to know that. */
 async function unsavedCount({ projects, imports, ontologies }: Services, id: string): Promise<number> {
-  return projects.find(id) && imports.get(id) ? (await ontologies.open(id)).unsavedCount : 0
+  return projects.find(id) && imports.get(id) ? (await ontologies.open(id)).shared.unsavedCount : 0
 }

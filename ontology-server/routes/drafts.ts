@@ -14,13 +14,13 @@ import {
 } from "../comparing/draftRecords.ts"
 import { besideShared, discard, ownParts, publish, pull, readBesideShared } from "../comparing/exchange.ts"
 import { lastChangers } from "../comparing/lastChangers.ts"
+import type { Draft } from "../drafts/Draft.ts"
 import { applyOps } from "../edits/applyOps.ts"
 import { readOp } from "../edits/EditRule.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
 import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
 import { draftChoices, keepsDraft, publishingChoices } from "./conflictChoices.ts"
 import { draftWithKey, operationsIn, ownDraft } from "./draftsOf.ts"
 import { done } from "./edits.ts"
@@ -115,9 +115,9 @@ export function draftRoutes(router: Router, services: Services): void {
     const { params, query, body, user } = context
     const draft = await ownDraft(services, context)
     const parts = draft ? ownParts(draft) : []
-    if (!draft?.base || parts.length === 0) return { success: true as const, appliedDrafts: 0 }
+    if (!draft || parts.length === 0) return { success: true as const, appliedDrafts: 0 }
     access.require(projects.projectOf(params.pid), user, "publish")
-    const { shared } = draft.base
+    const { shared } = draft
     const label = parts.length === 1 ? parts[0]!.label : `${parts[0]!.label} and ${parts.length - 1} more`
     const choices = query.flag("force", false)
       ? keepsDraft
@@ -196,7 +196,7 @@ export function refuseUnread(services: Services, id: string): void {
 }
 
 /** Asked after every edit, so it says no more than that there are conflicts, and where. */
-async function previewOf(draft: OpenOntology): Promise<PublishPreview> {
+async function previewOf(draft: Draft): Promise<PublishPreview> {
   const compared = besideShared(draft)
   const isChanged = isBehind(compared)
   const items = (await readBesideShared(draft, conflictsIn)).map(({ item }) => item)
@@ -217,18 +217,13 @@ async function previewOf(draft: OpenOntology): Promise<PublishPreview> {
 }
 
 /** Who has last changed these in the shared ontology, since the draft knows it. */
-async function changersOf(
-  draft: OpenOntology,
-  items: readonly string[],
-): Promise<ReadonlyMap<string, string>> {
-  const { base } = draft
-  if (!base) return new Map()
+async function changersOf(draft: Draft, items: readonly string[]): Promise<ReadonlyMap<string, string>> {
   const { namings } = sidesOf(besideShared(draft))
-  return lastChangers(base.shared, items, base.version, namings)
+  return lastChangers(draft.shared, items, draft.base.version, namings)
 }
 
 /** What a draft tells of while something is done. */
-async function noting(draft: OpenOntology, work: () => Promise<void>): Promise<readonly AppliedChange[]> {
+async function noting(draft: Draft, work: () => Promise<void>): Promise<readonly AppliedChange[]> {
   const changes: AppliedChange[] = []
   const stop = draft.onApplied(change => changes.push(change))
   await work().finally(stop)

@@ -1,21 +1,17 @@
 import type { RecordedOperation } from "../changes/ChangeSet.ts"
 import { ownParts } from "../comparing/exchange.ts"
+import { asDraft, type Draft } from "../drafts/Draft.ts"
 import type { PullRequestRecord } from "../drafts/PullRequests.ts"
 import type { RequestContext } from "../http/Router.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import type { OpenOntology } from "../store/OpenOntology.ts"
 import { whenOpen } from "./whenOpen.ts"
 
 /** Undefined for whoever has no draft: it would be what everybody sees. */
-export async function draftOf(
-  services: Services,
-  pid: string,
-  userId: string,
-): Promise<OpenOntology | undefined> {
+export async function draftOf(services: Services, pid: string, userId: string): Promise<Draft | undefined> {
   const name = await services.drafts.nameOf(pid, userId)
-  return name === undefined ? undefined : whenOpen(services, name)
+  return name === undefined ? undefined : asDraft(await whenOpen(services, name))
 }
 
 export function ownDraft(services: Services, { params, user }: RequestContext<"/{pid}">) {
@@ -27,10 +23,10 @@ export async function copyOf(
   services: Services,
   pid: string,
   { author, upTo }: PullRequestRecord,
-): Promise<OpenOntology> {
+): Promise<Draft> {
   const name = services.drafts.copyOf(pid, author.id, upTo)
   if (name === undefined) throw new Refusal("missing", "This ontology does not exist any more.")
-  return whenOpen(services, name)
+  return asDraft(await whenOpen(services, name))
 }
 
 /** Stands for a request's copy where a draft is named by its user. No id of a user has a hyphen. */
@@ -42,7 +38,7 @@ export function snapshotKeyOf({ id }: PullRequestRecord): string {
 export async function draftWithKey(
   services: Services,
   context: RequestContext<"/{pid}", "userId">,
-): Promise<OpenOntology | undefined> {
+): Promise<Draft | undefined> {
   const { params, query, user } = context
   const key = query.text("userId", user.id)
   if (key === user.id) return ownDraft(services, context)
@@ -65,6 +61,6 @@ export function maySee(
 }
 
 /** What the user did in a draft, the oldest first. */
-export function operationsIn(draft: OpenOntology): readonly RecordedOperation[] {
+export function operationsIn(draft: Draft): readonly RecordedOperation[] {
   return ownParts(draft).flatMap(({ operations }) => operations)
 }

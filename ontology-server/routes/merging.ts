@@ -121,7 +121,7 @@ export function mergeRoutes(router: Router, services: Services): void {
       const { open, ontologyId, isOther } = await targetOf(params.id, query, form, user, true)
       const project = projects.projectOf(ontologyId)
       if (project) await refuseWithoutRoom(services, services.web?.storageLimit, project.record, file)
-      const hadEdits = open.unsavedCount > 0
+      const hadEdits = open.shared.unsavedCount > 0
       let report: MergeReport | undefined
       const change = await open.commitLarge(
         async (packed, format) => {
@@ -133,7 +133,7 @@ export function mergeRoutes(router: Router, services: Services): void {
         { user, label: `Merge ${file.name}`, source: "Merge" },
       )
       // Nobody has another file of the desktop open, so nobody would save it.
-      if (desktopMode && isOther && !hadEdits) await open.save()
+      if (desktopMode && isOther && !hadEdits) await open.shared.save()
       return { ...answer(report!, ontologyId), change }
     })
   })

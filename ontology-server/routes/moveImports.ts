@@ -44,7 +44,7 @@ export async function withImporters<Result>(
 ): Promise<{ result: Result; moved: MovedImports }> {
   const oldIri = iriOf(open)
   // Others import what everybody sees.
-  if (open.base || oldIri === undefined || importersOf(services, open.id, oldIri).length === 0)
+  if (open.isDraft || oldIri === undefined || importersOf(services, open.id, oldIri).length === 0)
     return { result: await edit(), moved: nobody }
   const folder = join(services.dataFolder, "moves")
   const record = join(folder, newId())

@@ -6,6 +6,7 @@ import { draftDiff } from "../comparing/draftRecords.ts"
 import { publish, readBesideShared, restore } from "../comparing/exchange.ts"
 import { newId } from "../disk/ids.ts"
 import { Turns } from "../disk/Turns.ts"
+import { asDraft, type Draft } from "../drafts/Draft.ts"
 import type { PullRequestRecord } from "../drafts/PullRequests.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
@@ -246,7 +247,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
         const { request, merged } = await requestThatIs("REVERTED", context)
         refuseOthers(request, context)
         const name = await drafts.nameOf(params.pid, user.id, true)
-        const draft = await whenOpen(services, name!)
+        const draft = asDraft(await whenOpen(services, name!))
         if (draft.restoredAt(request.id) !== undefined)
           throw new Refusal("conflict", "These changes are in your draft again already.")
         const change = await restore(draft, knownChange(merged), user)
@@ -286,7 +287,7 @@ function shortText(
 
 /** How far a draft is now, for a request that is raised or brought up to date. */
 async function snapshotOf(
-  draft: OpenOntology | undefined,
+  draft: Draft | undefined,
 ): Promise<Pick<PullRequestRecord, "upTo" | "changeCount">> {
   // A kill must not take away what somebody reviews.
   await draft?.settled()
@@ -334,7 +335,7 @@ const statusWords = {
 } as const
 
 /** `draft` is that of the author, as it is now. */
-function recordOf(request: PullRequestRecord, draft: OpenOntology | undefined): DraftPullRequest {
+function recordOf(request: PullRequestRecord, draft: Draft | undefined): DraftPullRequest {
   const { id, title, description, author, createdAt, upTo, changeCount } = request
   const { rejected, published, reverted } = request
   const status = statusOf(request)
@@ -353,7 +354,7 @@ function recordOf(request: PullRequestRecord, draft: OpenOntology | undefined): 
     currentChangeCount,
     // Whoever discards a draft leaves no steps behind.
     draftChanged:
-      status === "OPEN" && (currentChangeCount === 0 || draft?.base?.steps.changedSince(upTo).size !== 0),
+      status === "OPEN" && (currentChangeCount === 0 || draft?.base.steps.changedSince(upTo).size !== 0),
     needsCopy: false,
     snapshotKey: snapshotKeyOf(request),
     revision: upTo,

@@ -21,10 +21,10 @@ export function recoveryRoutes(router: Router, services: Services): void {
 
   router.on("POST /api/v1/code-assistant/projects/{pid}/recovery/restore", async ({ params, user }) => {
     const open = await whenOpen(services, params.pid)
-    await withImporters(services, open, user, () => open.restoreEarlier(user))
+    await withImporters(services, open, user, () => open.shared.restoreEarlier(user))
   })
 
   router.on("POST /api/v1/code-assistant/projects/{pid}/recovery/clear", async ({ params }) => {
-    await (await whenOpen(services, params.pid)).acceptDamage()
+    await (await whenOpen(services, params.pid)).shared.acceptDamage()
   })
 }

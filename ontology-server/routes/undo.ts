@@ -2,6 +2,7 @@ import type { AppliedChange } from "../../protocol/changes.ts"
 import type { ChangeSetStep, StepAnswer, UndoRedoState, UndoStep } from "../../protocol/routes/undo.ts"
 import type { ChangeSet } from "../changes/ChangeSet.ts"
 import { isRead } from "../changes/LoggedContent.ts"
+import { Draft } from "../drafts/Draft.ts"
 import { axiomText } from "../entities/axiomText.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
@@ -31,18 +32,18 @@ export function undoRoutes(router: Router, services: Services): void {
   const running = new Set<string>()
 
   const historyOf = (
-    { history, base }: OpenOntology,
+    { history, isDraft }: OpenOntology,
     { user }: Pick<RequestContext, "user">,
   ): OwnHistory => ({
     history,
-    isOwn: ({ id }) => services.desktopMode || base !== undefined || id === user.id,
+    isOwn: ({ id }) => services.desktopMode || isDraft || id === user.id,
   })
 
   /** Whoever has not edited in their draft yet has done nothing there, whatever others did. */
   const openWithHistory = async (context: RequestContext<"/{pid}">) => {
     const open = await whenOpen(services, context.params.pid)
     const own = historyOf(open, context)
-    return { open, own: context.inDraft && !open.base ? { ...own, history: new ChangeHistory() } : own }
+    return { open, own: context.inDraft && !open.isDraft ? { ...own, history: new ChangeHistory() } : own }
   }
 
   router.on("GET /api/ontology/{pid}/undo/queue", async context => {
@@ -98,7 +99,7 @@ export function undoRoutes(router: Router, services: Services): void {
         const ofOthers: AppliedChange[] = []
         if (direction === "undo" && query.flag("confirmOther", false)) {
           const onTop = await builtOn(open, entry)
-          if (!open.base) for (const other of [...onTop, entry]) refusePullRequest(direction, other)
+          if (!open.isDraft) for (const other of [...onTop, entry]) refusePullRequest(direction, other)
           for (const { set } of onTop) {
             const { change } = await takeNamedStep(open, direction, set.id, { user })
             if (change) ofOthers.push(change)
@@ -171,8 +172,8 @@ export async function takeNamedStep(
   for (;;) {
     const entry = open.history.get(changeSetId)
     if (!entry) throw new Refusal("missing", "This change is not in the history.")
-    if (!open.base && !isPullRequest) refusePullRequest(direction, entry)
-    if (open.base?.steps.isGone(entry.set.id))
+    if (!open.isDraft && !isPullRequest) refusePullRequest(direction, entry)
+    if (open instanceof Draft && open.base.steps.isGone(entry.set.id))
       throw new Refusal("conflict", "This change was published or discarded. The draft cannot undo it.", {
         success: false,
       })

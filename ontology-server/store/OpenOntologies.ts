@@ -4,15 +4,21 @@ import type { Ontology } from "../owl/Ontology.ts"
 import type { StoredFile } from "../projects/StoredFile.ts"
 import { Refusal } from "../Refusal.ts"
 import { readWithComments } from "../texts/readWithComments.ts"
-import type { Drafts } from "./Drafts.ts"
-import { OpenOntology } from "./OpenOntology.ts"
+import type { OpenOntology } from "./OpenOntology.ts"
+import { SharedOntology } from "./SharedOntology.ts"
+
+/** A private draft that is not in memory. */
+export interface DraftToOpen {
+  readonly ontologyId: string
+  readonly open: (shared: SharedOntology) => Promise<OpenOntology>
+}
 
 interface OpenOntologiesOptions {
   /** Undefined for an id that nobody has; ids come unchecked from requests. */
   readonly find: (ontologyId: string) => StoredFile | undefined
   /** Runs the reading of a file when its turn has come, and keeps whatever record there is of it. */
   readonly whenItsTurn?: (file: StoredFile, read: () => Promise<OpenOntology>) => Promise<OpenOntology>
-  readonly drafts?: Drafts
+  readonly drafts?: { readonly find: (name: string) => DraftToOpen | undefined }
   /** Told of every edit and save, but nothing of private drafts. */
   readonly touched?: (ontologyId: string) => void
   /** Told of every ontology and draft that has come into memory. */
@@ -90,7 +96,7 @@ export class OpenOntologies {
     this.#left.delete(id)
     this.#keptBy.set(open.ontology, open)
     const held = this.#held.get(id)
-    if (held) Object.assign(held, { open, bytes: open.storedBytes * (open.base ? draftShare : 1) })
+    if (held) Object.assign(held, { open, bytes: open.storedBytes * (open.isDraft ? draftShare : 1) })
     this.#leaveIdle(id)
     return open
   }
@@ -101,11 +107,11 @@ export class OpenOntologies {
     const file = find(draft?.ontologyId ?? id)
     if (!file) throw new Refusal("missing", "This ontology does not exist any more.")
     const open = draft
-      ? await OpenOntology.openDraft(await this.open(draft.ontologyId), draft)
+      ? await draft.open((await this.open(draft.ontologyId)).shared)
       : await whenItsTurn(file, async () => {
           const source = await readFile(file.path)
           const storedBytes = source.length
-          return OpenOntology.restore(file, { ...(await readWithComments(source)), storedBytes }, touched)
+          return SharedOntology.restore(file, { ...(await readWithComments(source)), storedBytes }, touched)
         })
     opened?.(open)
     return open

@@ -47,17 +47,18 @@ async function ontologies({ content = stored, ...options }: { idleBytes?: number
       },
       ...options,
     })
+  const start = async (id = "a") => (await restart().open(id)).shared
   const contentOf = (id: string) => readFile(join(folders.get(id)!, "content"), "utf8")
-  return { ...options, restart, contentOf, folders }
+  return { ...options, restart, start, contentOf, folders }
 }
 
 test("edits come back after a restart, with what they left unsaved", async () => {
-  const { restart } = await ontologies()
-  const open = await restart().open("a")
+  const { start } = await ontologies()
+  const open = await start()
   expect(await open.commit({ added: [pizza], removed: [food] }, note)).toBeUndefined()
   expect(open).toMatchObject({ sourceVersion: 1, unsavedCount: 0 })
   const first = await open.commit({ added: [food], removed: [pizza] }, note)
-  const again = await restart().open("a")
+  const again = await start()
   expect([again.ontology.has(food), again.ontology.has(pizza)]).toEqual([true, false])
   expect(again).toMatchObject({
     sourceVersion: first?.version,
@@ -70,16 +71,16 @@ test("edits come back after a restart, with what they left unsaved", async () =>
 })
 
 test("what the file's format cannot hold is refused before a save could lose it", async () => {
-  const { restart } = await ontologies()
-  const open = await restart().open("a")
+  const { start } = await ontologies()
+  const open = await start()
   const data: Axiom = { type: "Triple", subject: x("a"), predicate: x("next"), object: x("b") }
   await expect(open.commit({ added: [food, data], removed: [pizza] }, note)).rejects.toThrow("other RDF data")
   expect([open.ontology.has(food), open.ontology.has(pizza), open.unsavedCount]).toEqual([false, true, 0])
 })
 
 test("a save writes the stored file and keeps the history, also while edits go on", async () => {
-  const { restart, contentOf } = await ontologies()
-  const open = await restart().open("a")
+  const { start, contentOf } = await ontologies()
+  const open = await start()
   await open.commit({ added: [food], removed: [] }, note)
   const saving = open.save()
   for (let edits = 0; edits < 50; edits++)
@@ -91,7 +92,7 @@ test("a save writes the stored file and keeps the history, also while edits go o
   expect(await saving).toBe("edited")
   const saved = await contentOf("a")
   expect(saved).toContain("SubClassOf(:Bread :Food)")
-  const again = await restart().open("a")
+  const again = await start()
   for (const { unsavedCount, ontology, history } of [open, again]) {
     expect(unsavedCount > 0).toBe(saved.includes("Declaration(Class(:Pizza))"))
     expect([ontology.has(food), ontology.has(pizza)]).toEqual([true, false])
@@ -109,8 +110,8 @@ test.each([false, true])(
   "what is undone gives the file back as it was, also after a restart; each step saved: %s",
   async savesEach => {
     const content = stored.replace("Declaration(Class(:Bread", "\n# baked\n  Declaration( Class(:Bread")
-    const { restart, contentOf } = await ontologies({ content })
-    let open = await restart().open("a")
+    const { start, contentOf } = await ontologies({ content })
+    let open = await start()
     for (const changes of [
       { added: [food], removed: [] },
       { added: [], removed: [...open.ontology.naming(x("Bread")), ...open.ontology.commentsOf(x("Bread"))] },
@@ -118,7 +119,7 @@ test.each([false, true])(
       await open.commit(changes, note)
       await open.save()
       expect(await contentOf("a")).not.toBe(content)
-      open = await restart().open("a")
+      open = await start()
     }
     expect(await contentOf("a")).not.toContain("baked")
     for (const entry of open.history.nextUndos(2)) {
@@ -131,13 +132,13 @@ test.each([false, true])(
 )
 
 test("comments that were typed stay when edits before and after them are undone", async () => {
-  const { restart, contentOf } = await ontologies()
-  const open = await restart().open("a")
+  const { start, contentOf } = await ontologies()
+  const open = await start()
   await open.commit({ added: [food], removed: [] }, note)
   await open.save()
   const typed = (await contentOf("a")).replace("Declaration(Class(:Bread", "# baked\n$&")
   await typeSource(open, () => typed)
-  const again = await restart().open("a")
+  const again = await start()
   await again.commit({ added: [], removed: [pizza] }, note)
   await again.save()
   const texts: string[] = []
@@ -152,20 +153,20 @@ test("comments that were typed stay when edits before and after them are undone"
 })
 
 test("a text that was typed while others edited does not take their edit away after a restart", async () => {
-  const { restart, contentOf } = await ontologies()
-  const open = await restart().open("a")
+  const { start, contentOf } = await ontologies()
+  const open = await start()
   const since = open.ontology.changesFromNow()
   await open.commit({ added: [food], removed: [] }, note)
   await open.keepText({ text: Buffer.from(`${stored}\n`), since }, desktopUser, undefined)
-  const again = await restart().open("a")
+  const again = await start()
   await again.save()
   expect(await contentOf("a")).toContain(")\n")
-  expect((await restart().open("a")).ontology.has(food)).toBe(true)
+  expect((await start()).ontology.has(food)).toBe(true)
 })
 
 test("a kill after a save has replaced the file takes nothing out of it that came after typed comments", async () => {
-  const { restart, contentOf, folders } = await ontologies()
-  const open = await restart().open("a")
+  const { start, contentOf, folders } = await ontologies()
+  const open = await start()
   await typeSource(open, text => `${text}# typed`)
   await open.commit({ added: [food], removed: [pizza] }, note)
   const folder = folders.get("a")!
@@ -176,7 +177,7 @@ test("a kill after a save has replaced the file takes nothing out of it that cam
   await open.save()
   const saved = await contentOf("a")
   for (const [name, bytes] of before) await writeFile(join(folder, name), bytes)
-  const again = await restart().open("a")
+  const again = await start()
   await again.save()
   expect(await contentOf("a")).toBe(saved)
 })
@@ -184,8 +185,8 @@ test("a kill after a save has replaced the file takes nothing out of it that cam
 test("a new term of an OBO file goes as a whole when it is undone after a restart", async () => {
   const content =
     "format-version: 1.2\ndefault-namespace: sky\nontology: cloud\n\n[Term]\nid: CLOUD:0000001\nname: cloud\n"
-  const { restart, contentOf } = await ontologies({ content })
-  const open = await restart().open("a")
+  const { start, contentOf } = await ontologies({ content })
+  const open = await start()
   const [cloud, fog] = ["1", "2"].map(number => `http://purl.obolibrary.org/obo/CLOUD_000000${number}`)
   const added: Axiom[] = [
     { type: "Declaration", kind: "Class", entity: fog! },
@@ -193,7 +194,7 @@ test("a new term of an OBO file goes as a whole when it is undone after a restar
   ]
   await open.commit({ added, removed: [] }, note)
   await open.save()
-  const again = await restart().open("a")
+  const again = await start()
   const [entry] = again.history.nextUndos(1)
   await again.step("undo", entry!, await again.contentOf(entry!), { user: desktopUser })
   expect(again.ontology.naming(fog!)).toEqual([])
@@ -222,12 +223,12 @@ id: C:2
 name: fog
 ${second}is_a: C:1 ! cloud
 `
-    const { restart, contentOf } = await ontologies({ content })
-    const open = await restart().open("a")
+    const { start, contentOf } = await ontologies({ content })
+    const open = await start()
     const removed = open.ontology.naming(`${obo}2`).filter(({ type }) => type !== "ClassAssertion")
     await open.commit({ added: [], removed }, note)
     await open.save()
-    const again = await restart().open("a")
+    const again = await start()
     expect([...again.ontology.entities("Class")]).toEqual([`${obo}1`])
     const [entry] = again.history.nextUndos(1)
     await again.step("undo", entry!, await again.contentOf(entry!), { user: desktopUser })
@@ -256,11 +257,11 @@ test.each<[what: string, content: string, change: (ontology: Ontology) => Partia
     () => ({ added: [{ type: "Declaration", kind: "NamedIndividual", entity: x("Roll") }] }),
   ],
 ])("%s is saved, and undone after a restart", async (_, content, change) => {
-  const { restart, contentOf } = await ontologies({ content })
-  const open = await restart().open("a")
+  const { start, contentOf } = await ontologies({ content })
+  const open = await start()
   await open.commit({ added: [], removed: [], ...change(open.ontology) }, note)
   await open.save()
-  const again = await restart().open("a")
+  const again = await start()
   const [entry] = again.history.nextUndos(1)
   const step = await again.step("undo", entry!, await again.contentOf(entry!), { user: desktopUser })
   expect(step.skipped).toEqual([])
@@ -276,9 +277,9 @@ test("a file in an older encoding is in UTF-8 after a save, and else as it was",
   <owl:Class   rdf:about="${x("Pizza")}"/>
 </rdf:RDF>
 `
-  const { restart, contentOf, folders } = await ontologies()
+  const { start, contentOf, folders } = await ontologies()
   await writeFile(join(folders.get("a")!, "content"), content, "latin1")
-  const open = await restart().open("a")
+  const open = await start()
   await open.commit({ added: [], removed: [pizza] }, note)
   expect(await open.save()).toBe("edited")
   const after = content.replace("ISO-8859-1", "UTF-8").replace(/.*Pizza.*\n/, "")
@@ -290,14 +291,14 @@ test("a file that has to be laid out anew keeps its comments", async () => {
   const content = stored
     .replace("Declaration(Class(:Pizza", `# flat\nDeclaration(Class(:Pizza`)
     .replace("Declaration(Class(:Bread", `# SubClassOf(:Pizza :Bread)\n\n${classes.join("\n")}\n$&`)
-  const { restart, contentOf } = await ontologies({ content })
-  const open = await restart().open("a")
+  const { start, contentOf } = await ontologies({ content })
+  const open = await start()
   await open.commit({ added: [], removed: [{ type: "Prefix", prefix: "", namespace: x("") }] }, note)
   expect(await open.save()).toBe("laid out")
   const text = await contentOf("a")
   expect(text).toMatch(/# flat\nDeclaration\(Class\(\S*Pizza/)
   expect(text).toContain("# SubClassOf(:Pizza :Bread)")
-  const again = await restart().open("a")
+  const again = await start()
   expect(again.unsavedCount).toBe(0)
   const said = (each: typeof open) =>
     Array.from(each.ontology.axioms(), axiom => JSON.stringify({ ...axiom, near: undefined })).sort()
@@ -305,8 +306,8 @@ test("a file that has to be laid out anew keeps its comments", async () => {
 })
 
 test("a step is told when it is on disk, in the order of the versions", async () => {
-  const { restart, folders } = await ontologies()
-  const open = await restart().open("a")
+  const { start, folders } = await ontologies()
+  const open = await start()
   const told: unknown[] = []
   open.onApplied(({ version, auditId }) =>
     told.push([version, readFileSync(join(folders.get("a")!, "changes.log"), "utf8").includes(auditId)]),
@@ -323,15 +324,15 @@ test("a step is told when it is on disk, in the order of the versions", async ()
 })
 
 test("a kill between the stored file and its note in the log does no harm", async () => {
-  const { restart, folders } = await ontologies()
-  const open = await restart().open("a")
+  const { start, folders } = await ontologies()
+  const open = await start()
   await open.commit({ added: [food], removed: [pizza] }, note)
   await open.commit({ added: [pizza], removed: [] }, note)
   const log = join(folders.get("a")!, "changes.log")
   const unsaved = await readFile(log)
   await open.save()
   await writeFile(log, unsaved)
-  const again = await restart().open("a")
+  const again = await start()
   expect([again.ontology.has(food), again.ontology.has(pizza), again.unsavedCount]).toEqual([true, true, 0])
 })
 
@@ -345,8 +346,8 @@ const labels = (text: string): Axiom[] =>
   }))
 
 test("a very large edit is seen as a whole or not at all, and undone and restored like any other", async () => {
-  const { restart } = await ontologies()
-  const open = await restart().open("a")
+  const { start } = await ontologies()
+  const open = await start()
   const first = labels("first")
   const second = labels("second")
   const holds = ({ ontology }: typeof open) =>
@@ -365,7 +366,7 @@ test("a very large edit is seen as a whole or not at all, and undone and restore
   const [entry] = open.history.nextUndos(1)
   const undone = await open.step("undo", entry!, await open.contentOf(entry!), { user: desktopUser })
   expect(undone).toMatchObject({ done: [{ label: "Edit" }], skipped: [] })
-  const again = await restart().open("a")
+  const again = await start()
   for (const each of [open, again]) {
     expect(holds(each)).toEqual(before)
     expect(each).toMatchObject({ unsavedCount: 2, sourceVersion: undone.change?.version })
@@ -375,8 +376,8 @@ test("a very large edit is seen as a whole or not at all, and undone and restore
 })
 
 test("a very large edit and others' edits meanwhile are all made; it comes to nothing when the disk refuses it", async () => {
-  const { restart, folders } = await ontologies()
-  const open = await restart().open("a")
+  const { start, folders } = await ontologies()
+  const open = await start()
   const old = labels("old")
   await open.commit({ added: old, removed: [] }, note)
   const { size } = open.ontology
@@ -391,7 +392,7 @@ test("a very large edit and others' edits meanwhile are all made; it comes to no
     expect(entities.ownLabel(x("Pizza"))).toMatch(/^new/)
   }
   isWhole(open)
-  isWhole(await restart().open("a"))
+  isWhole(await start())
   await rm(folders.get("a")!, { recursive: true })
   await expect(open.commit({ added: old, removed: [food] }, note)).rejects.toThrow()
   isWhole(open)
@@ -403,8 +404,8 @@ test.each([
 ] satisfies [string, Axiom[]][])(
   "a damaged record of a %s change takes no other one away, and is told",
   async (_, added) => {
-    const { restart, folders } = await ontologies()
-    const open = await restart().open("a")
+    const { start, folders } = await ontologies()
+    const open = await start()
     await open.commit({ added, removed: [] }, note)
     const log = join(folders.get("a")!, "changes.log")
     const bytes = await readFile(log)
@@ -412,21 +413,21 @@ test.each([
     const all = await readFile(log)
     all[bytes.length - 9]! ^= 1
     await writeFile(log, all)
-    const again = await restart().open("a")
+    const again = await start()
     expect(again.warnings).toEqual([expect.stringContaining("change history is damaged")])
     expect(again.ontology.has(food)).toBe(true)
-    expect((await restart().open("b")).warnings).toEqual([])
+    expect((await start("b")).warnings).toEqual([])
   },
 )
 
 test("edits go on when somebody deletes the log, and nothing is lost but the way back", async () => {
-  const { restart, folders } = await ontologies()
-  const open = await restart().open("a")
+  const { start, folders } = await ontologies()
+  const open = await start()
   await open.commit({ added: [pizza], removed: [food] }, note)
   await open.commit({ added: [food], removed: [] }, note)
   await rm(join(folders.get("a")!, "changes.log"))
   await open.commit({ added: [], removed: [pizza] }, note)
-  const again = await restart().open("a")
+  const again = await start()
   for (const each of [open, again]) {
     expect([each.ontology.has(food), each.ontology.has(pizza)]).toEqual([true, false])
     expect(each.history.nextUndos(9)).toHaveLength(1)
@@ -434,23 +435,23 @@ test("edits go on when somebody deletes the log, and nothing is lost but the way
 })
 
 test("what only a deleted log has known is kept when the server ends", async () => {
-  const { restart, folders } = await ontologies()
-  const open = await restart().open("a")
+  const { start, folders } = await ontologies()
+  const open = await start()
   await open.commit({ added: [food], removed: [] }, note)
   await rm(join(folders.get("a")!, "changes.log"))
   await open.close()
-  expect((await restart().open("a")).ontology.has(food)).toBe(true)
+  expect((await start()).ontology.has(food)).toBe(true)
 })
 
 test("a stored file that somebody deletes while its ontology is open is written again", async () => {
-  const { restart, contentOf, folders } = await ontologies()
-  const open = await restart().open("a")
+  const { start, contentOf, folders } = await ontologies()
+  const open = await start()
   await open.commit({ added: [food], removed: [] }, note)
   await rm(join(folders.get("a")!, "content"))
   const { text } = await open.text()
   await open.save()
   expect(await contentOf("a")).toBe((await text.joined()).toString())
-  const again = await restart().open("a")
+  const again = await start()
   expect([again.ontology.has(food), again.ontology.has(pizza), again.unsavedCount]).toEqual([true, true, 0])
   const [edit] = again.history.nextUndos(1)
   await again.step("undo", edit!, await again.contentOf(edit!), { user: desktopUser })
@@ -476,11 +477,11 @@ test.each<[what: string, content: string, comesBack: Axiom]>([
     },
   ],
 ])("an undo is not held up by %s that came with the saved file", async (_, content, comesBack) => {
-  const { restart } = await ontologies({ content })
-  const open = await restart().open("a")
+  const { start } = await ontologies({ content })
+  const open = await start()
   await open.commit({ added: [], removed: [comesBack] }, note)
   await open.save()
-  const again = await restart().open("a")
+  const again = await start()
   const [entry] = again.history.nextUndos(1)
   const { done, skipped } = await again.step("undo", entry!, await again.contentOf(entry!), {
     user: desktopUser,
@@ -489,8 +490,8 @@ test.each<[what: string, content: string, comesBack: Axiom]>([
 })
 
 test("a save that fails loses nothing and leaves everything unsaved", async () => {
-  const { restart, folders } = await ontologies()
-  const open = await restart().open("a")
+  const { start, folders } = await ontologies()
+  const open = await start()
   const first = await open.commit({ added: [food], removed: [] }, note)
   const told: number[] = []
   open.onApplied(({ version }) => told.push(version))
@@ -521,9 +522,9 @@ test("idle ontologies leave the memory without losing anything, and whoever hold
 
 test("a log with other signs for what is in force still knows the way back to earlier texts", async () => {
   const content = stored.replace("\nDeclaration(Class(:Food))", "\n\n  Declaration( Class(:Food) ) # first")
-  const { restart, contentOf, folders } = await ontologies({ content })
+  const { restart, start, contentOf, folders } = await ontologies({ content })
   const server = restart()
-  const open = await server.open("a")
+  const open = (await server.open("a")).shared
   await open.commit({ added: [], removed: [pizza] }, note)
   await open.save()
   const text = await contentOf("a")
@@ -541,7 +542,7 @@ test("a log with other signs for what is in force still knows the way back to ea
   await rm(path)
   const { log } = await AppendLog.open<object, object>(path)
   for (const [head, body] of lines) await log.append(head, body, () => {})
-  const again = await restart().open("a")
+  const again = await start()
   const [edit] = again.history.nextUndos(1)
   await again.step("undo", edit!, await again.contentOf(edit!), { user: desktopUser })
   await again.save()

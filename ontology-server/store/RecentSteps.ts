@@ -52,8 +52,9 @@ export class RecentSteps {
 
   /** Goes back by what the log says, and forward again, to see what differed after each step. */
   async #recall(open: OpenOntology): Promise<void> {
-    const { log, steps } = open.takeEarlierSteps()
-    if (steps.length === 0 || open.base) return
+    if (open.isDraft) return
+    const { log, steps } = open.shared.takeEarlierSteps()
+    if (steps.length === 0) return
     const copy = new SteppedCopy(open.ontology)
     const logged = steps.map(({ head, body }) => ({ head, body }))
     while (lengthOf(logged.map(({ body }) => body)) > longestAtOnce)

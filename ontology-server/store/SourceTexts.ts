@@ -131,7 +131,7 @@ export class SourceTexts {
 
   /** The format in which the source view was last shown; undefined when it never was. */
   shownFormat(open: OpenOntology): OntologyFormat | undefined {
-    return this.#textsOf(open).shownFormat ?? (open.base && this.shownFormat(open.base.shared))
+    return this.#textsOf(open).shownFormat ?? (open.isDraft ? this.shownFormat(open.shared) : undefined)
   }
 
   /** Until the next change or save, the user gets this text, which says `added` beyond the ontology. */
@@ -151,7 +151,7 @@ export class SourceTexts {
   add(open: OpenOntology, userId: string, added: readonly Axiom[]): void {
     const former = this.#replacementOf(open, userId)
     this.#textsOf(open).replaced.set(userId, {
-      saveCount: open.saveCount,
+      saveCount: open.shared.saveCount,
       texts: new Map(),
       added: [...(former?.added ?? []), ...added],
     })
@@ -164,7 +164,7 @@ export class SourceTexts {
 
   #replacementOf(open: OpenOntology, userId: string): Replacement | undefined {
     const found = this.#textsOf(open).replaced.get(userId)
-    return found?.saveCount === open.saveCount ? found : undefined
+    return found?.saveCount === open.shared.saveCount ? found : undefined
   }
 
   async #writeWith(open: OpenOntology, format: OntologyFormat, added: readonly Axiom[]): Promise<SourceText> {

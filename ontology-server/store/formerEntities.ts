@@ -21,7 +21,7 @@ export function refuseFormer(
   strangers: readonly Iri[],
   { entityIri, previousIri }: ChangeOrigin,
 ): void {
-  const histories = [open.history, ...(open.base ? [open.base.shared.history] : [])]
+  const histories = [open.history, open.shared.history]
   const former = strangers.find(
     iri =>
       // A renamed entity may get its old IRI back.

@@ -8,7 +8,7 @@ import { readOntology } from "../owl/readOntology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { desktopUser } from "../projects/User.ts"
 import { temporaryFolder } from "../testServer.ts"
-import { OpenOntology } from "./OpenOntology.ts"
+import { SharedOntology } from "./SharedOntology.ts"
 
 const x = (name: string) => `http://x.org/#${name}`
 const prefixes = `Prefix(:=<http://x.org/#>)
@@ -27,7 +27,7 @@ async function openFood() {
   const path = join(folder, "content")
   await writeFile(path, stored)
   const file = { ontologyId: "a", projectId: "a", fileId: "a", folder, path, name: "x.ofn" }
-  return OpenOntology.restore(file, { ...(await readOntology(Buffer.from(stored))), storedBytes: 1 })
+  return SharedOntology.restore(file, { ...(await readOntology(Buffer.from(stored))), storedBytes: 1 })
 }
 
 function axiomsIn(text: string): Axiom[] {
@@ -36,7 +36,7 @@ function axiomsIn(text: string): Axiom[] {
 }
 
 /** What the class tree shows below each class. */
-function rowsByParent({ ontology, entities }: OpenOntology): ReadonlyMap<string, string> {
+function rowsByParent({ ontology, entities }: SharedOntology): ReadonlyMap<string, string> {
   const rows = (names: readonly number[]) =>
     names.map(name => {
       const definitions = ontology

@@ -136,7 +136,7 @@ function meanOf(saves: readonly Save[]): number {
 async function* savesIn(folder: string): AsyncGenerator<Save> {
   const path = join(folder, "content")
   const file = { ontologyId: "a", projectId: "a", fileId: "a", folder, path, name: "content" }
-  const open = await new OpenOntologies({ find: () => file }).open("a")
+  const open = (await new OpenOntologies({ find: () => file }).open("a")).shared
   const before = await readFile(path)
   const some: Pick = kind => {
     const kinds = kind ? [kind] : (["Class", "ObjectProperty", "NamedIndividual"] as const)

@@ -19,7 +19,7 @@ export async function measure(): Promise<Measurement[]> {
     const path = join(folder, "content")
     await copyFile(await largeOntologyFile(), path)
     const file = { ontologyId: "a", projectId: "a", fileId: "a", folder, path, name: "large.ttl" }
-    const open = await new OpenOntologies({ find: () => file }).open("a")
+    const open = (await new OpenOntologies({ find: () => file }).open("a")).shared
     const iri = (name: string) => `http://example.org/bio/${name}`
     const time = async (work: () => Promise<unknown>) => {
       const start = performance.now()

@@ -3,6 +3,8 @@ import { access, mkdir, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { syncFolder } from "../disk/AppendLog.ts"
 import type { StoredFile } from "../projects/StoredFile.ts"
+import type { DraftToOpen } from "../store/OpenOntologies.ts"
+import { Draft } from "./Draft.ts"
 
 /** Where a private draft lies, and of which ontology it is one. */
 export interface DraftPlace {
@@ -78,8 +80,9 @@ export class Drafts {
     return name
   }
 
-  find(name: string): DraftPlace | undefined {
-    return this.#places.get(name)
+  find(name: string): DraftToOpen | undefined {
+    const place = this.#places.get(name)
+    return place && { ontologyId: place.ontologyId, open: shared => Draft.open(shared, place) }
   }
 
   /** The id of the ontology that a request is about, whether its draft stands there or not. */

@@ -1,22 +1,29 @@
 import { randomUUID } from "node:crypto"
 import type { AppliedChange } from "../../protocol/changes.ts"
-import { changeSetOf, type RecordedOperation } from "../changes/ChangeSet.ts"
+import { bulkEdit, changeSetOf, type RecordedOperation } from "../changes/ChangeSet.ts"
+import type { LoggedContent } from "../changes/LoggedContent.ts"
 import { makeChanges, opposite } from "../changes/makeChanges.ts"
 import { numberContents } from "../changes/numberContents.ts"
 import { axiomsOf, changesTo, type NumberedChanges, numbered, statesIn } from "../changes/numberedChanges.ts"
 import { nextStepTime, rememberStepTime } from "../changes/stepTime.ts"
-import type { AppendLog, LogEntry } from "../disk/AppendLog.ts"
+import { AppendLog, type LogEntry, logIn } from "../disk/AppendLog.ts"
 import { changesOf, OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { AxiomChanges } from "../owl/axioms.ts"
 import { withoutLostComments } from "../owl/comments.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { mostAtOnce } from "../owl/PackedChanges.ts"
+import type { HistoryEntry, HistoryStep } from "../store/ChangeHistory.ts"
+import { type Damage, damageIn } from "../store/damage.ts"
+import type { LogRecord, SettledRecord } from "../store/LogRecord.ts"
+import { type OpenLog, OpenOntology } from "../store/OpenOntology.ts"
+import type { SharedOntology } from "../store/SharedOntology.ts"
+import { anything, type Difference } from "../store/whatDiffers.ts"
+import type { EditedText } from "../texts/EditedText.ts"
 import { inSlices, timeSlices } from "../timeSlices.ts"
-import type { HistoryStep } from "./ChangeHistory.ts"
-import { type DraftBase, publishedBy, type Settling } from "./DraftBase.ts"
-import type { LogRecord, SettledRecord } from "./LogRecord.ts"
-import type { OpenOntology } from "./OpenOntology.ts"
-import { anything, type Difference } from "./whatDiffers.ts"
+import { DraftBase, publishedBy, type Settling } from "./DraftBase.ts"
+import type { DraftPlace } from "./Drafts.ts"
+import { draftText } from "./draftText.ts"
+import { formerTypings } from "./formerTypings.ts"
 
 /** What a draft takes over, and why. */
 export interface SettlingNote extends Pick<SettledRecord, "learns" | "restores"> {
@@ -29,51 +36,96 @@ export interface SettlingNote extends Pick<SettledRecord, "learns" | "restores">
 /** What takes long lets others have their turn. */
 export type Work<Result> = Result | Promise<Result>
 
-interface StepMark {
-  readonly auditId: string
-  readonly time: string
+interface MadeChange {
+  readonly difference: Difference
+  readonly takeBack: () => void
 }
 
-/** What only the open draft itself can do. */
-export interface DraftHands {
-  readonly log: AppendLog<LogRecord, readonly AxiomChanges[]>
-  readonly logPath: string
-  /** By this the draft's text is told from earlier ones. */
-  lastStep: StepMark
-  readonly apply: (changes: AxiomChanges) => {
-    readonly difference: Difference
-    readonly takeBack: () => void
-  }
-  /** Takes over all that a copy says, and gives it what was said here. */
-  readonly exchange: (copy: Ontology, changes: Int32Array) => void
-  readonly tell: (change: AppliedChange) => void
-}
-
-/** How a private draft goes on after a restart, and takes over what others do. Its author's own edits are those of any ontology. */
-export class DraftLife {
-  readonly #draft: OpenOntology
-  readonly #base: DraftBase
-  readonly #hands: DraftHands
+/** Somebody's private copy of an ontology: how it begins, goes on after a restart, and takes over what others do there. */
+export class Draft extends OpenOntology {
+  readonly base: DraftBase
+  readonly damage: Damage | undefined
   /** Pull requests that were reverted and whose changes the draft has again, with the time. */
-  readonly restored = new Map<string, string>()
+  readonly #restored = new Map<string, string>()
   #catchingUp: Promise<void> | undefined
 
-  constructor(draft: OpenOntology, base: DraftBase, hands: DraftHands) {
-    this.#draft = draft
-    this.#base = base
-    this.#hands = hands
+  private constructor(base: DraftBase, ontology: Ontology, opened: OpenLog, damage: Damage | undefined) {
+    const { file, format, storedBytes, imports, missingImports } = base.shared
+    super(file, { ontology, format, storedBytes }, opened)
+    this.base = base
+    this.damage = damage
+    this.imports = imports
+    this.missingImports = missingImports
+    this.lastStep = markOf(base.shared)
+  }
+
+  /**
+   * The draft that the log in `folder` tells of, else a new one. With `upTo`, the time of a step, it is the copy that belongs to a pull
+   * request, which nobody may edit.
+   */
+  static async open(
+    shared: SharedOntology,
+    { folder, author, upTo }: Omit<DraftPlace, "ontologyId">,
+  ): Promise<Draft> {
+    const path = logIn(folder)
+    const { log, entries, damagedAt } = await AppendLog.open<LogRecord, readonly AxiomChanges[]>(path)
+    // What a kill could still take away is no base to build on.
+    await shared.settled()
+    const ontology = OntologyHeader.copyOf(shared.ontology)
+    const base = new DraftBase(shared, author, ontology, upTo !== undefined)
+    const draft = new Draft(base, ontology, { path, log }, damageIn(entries, damagedAt, path))
+    const known = entries.filter(({ head }) => upTo === undefined || head.time <= upTo)
+    await draft.#goOn(known)
+    await draft.catchUp()
+    await draft.#takeFormerTypings(known)
+    return draft
+  }
+
+  /** Comments from when only texts had them. */
+  async #takeFormerTypings(entries: readonly LogEntry<LogRecord>[]): Promise<void> {
+    const { author, isCopy, shared } = this.base
+    const comments = await formerTypings(this.logPath, entries, shared.formerTextsUpTo(author))
+    if (!comments) return
+    if (isCopy) {
+      this.apply(comments)
+      return
+    }
+    const label = "Comments in the source"
+    const operations = [bulkEdit(label, comments)]
+    await this.commit(comments, { user: { id: author, name: "" }, label, operations })
+    const record = { type: "draftText", time: nextStepTime(), isForgotten: true } as const
+    await this.log.append(record, undefined, () => {})
+  }
+
+  get shared(): SharedOntology {
+    return this.base.shared
+  }
+
+  /** When it got the changes of a reverted pull request back. */
+  restoredAt(request: string): string | undefined {
+    return this.#restored.get(request)
+  }
+
+  /** What is left of a change set: see `DraftSteps`. */
+  override async contentOf({ set }: HistoryEntry): Promise<LoggedContent> {
+    const numbered = this.base.steps.contentOf(set.id)
+    const size = numbered.reduce((total, { added, removed }) => total + added.length + removed.length, 0)
+    return size > mostAtOnce ? { numbered } : numbered.map(changes => axiomsOf(this.ontology.table, changes))
+  }
+
+  protected write(begin: () => void): Promise<EditedText> {
+    return draftText(this, begin)
   }
 
   /** Goes back to what the draft knew of the shared ontology, and makes what is left of its own steps on top of that. */
-  async goOn(entries: readonly LogEntry<LogRecord>[]): Promise<void> {
-    const { history } = this.#draft
-    const { shared } = this.#base
+  async #goOn(entries: readonly LogEntry<LogRecord>[]): Promise<void> {
+    const { history, shared } = this
     const { version, known, learned } = await this.#follow(entries)
-    rememberStepTime(this.#hands.lastStep.time)
+    rememberStepTime(this.lastStep.time)
     if (version === 0) return
     // Without changes of its own it begins anew on what is public.
     if (!history.isEmpty) await this.#goBack(version, known, learned)
-    if (this.#isShared) this.#hands.lastStep = markOf(shared)
+    if (this.#isShared) this.lastStep = markOf(shared)
   }
 
   async #goBack(
@@ -81,13 +133,13 @@ export class DraftLife {
     known: ReadonlyMap<number, boolean>,
     learned: ReadonlySet<string>,
   ): Promise<void> {
-    const { ontology, history } = this.#draft
-    const { shared, steps } = this.#base
+    const { ontology, history, shared } = this
+    const { steps } = this.base
     const since = ontology.changesFromNow()
     await shared.takeBackTo(version, ontology)
     const differing = [...known].filter(([node, isStated]) => ontology.isStated(node) !== isStated)
     await inSlices(ontology.toggle(differing.map(([node]) => node)))
-    this.#base.goBack(version, since.changed, learned)
+    this.base.goBack(version, since.changed, learned)
     for (const { set, undone } of history.nextUndos(Number.POSITIVE_INFINITY).reverse())
       for (const [part, changes] of steps.contentOf(set.id).entries()) {
         if (undone.has(part)) continue
@@ -103,7 +155,7 @@ export class DraftLife {
 
   /** The draft is what everybody sees. */
   get #isShared(): boolean {
-    return this.#draft.ontology.fingerprint === this.#base.shared.ontology.fingerprint
+    return this.ontology.fingerprint === this.shared.ontology.fingerprint
   }
 
   /**
@@ -111,14 +163,14 @@ export class DraftLife {
    * it since, which is what it has `known` about some axioms.
    */
   async #follow(entries: readonly LogEntry<LogRecord>[]) {
-    const { ontology, history } = this.#draft
-    const { steps } = this.#base
+    const { ontology, history } = this
+    const { steps } = this.base
     const begin = entries.findLastIndex(({ head }) => head.type === "begins")
     const changes = entries
       .slice(begin + 1)
       .filter(({ head }) => head.type === "change" || head.type === "settles")
     const bodies = changes.map(({ body }) => body)
-    const numbers = await numberContents(ontology.table, this.#hands.logPath, bodies)
+    const numbers = await numberContents(ontology.table, this.logPath, bodies)
     const contents = new Map(changes.map(({ head }, index) => [head, numbers[index]!]))
     let version = 0
     const learned = new Set<string>()
@@ -126,12 +178,12 @@ export class DraftLife {
     for (const { head } of entries) {
       const content = contents.get(head)
       if (head.type === "saved" || head.type === "typed" || head.type === "checked") continue
-      if (head.type === "draftText") this.#hands.lastStep = { auditId: "", time: head.time }
+      if (head.type === "draftText") this.lastStep = { auditId: "", time: head.time }
       else if (head.type === "begins") {
         history.leave(() => true)
         version = head.version
       } else if (head.type === "settles") {
-        if (head.restores !== undefined) this.restored.set(head.restores, head.time)
+        if (head.restores !== undefined) this.#restored.set(head.restores, head.time)
         const [named, wanted] = content ?? []
         if (!named || !wanted) continue
         const settled = await this.#statesNamed(head, named)
@@ -147,14 +199,14 @@ export class DraftLife {
           history.follow(head.change, [])
           steps.note(head.change, [wanted])
         }
-        if (head.auditId !== undefined) this.#hands.lastStep = { auditId: head.auditId, time: head.time }
+        if (head.auditId !== undefined) this.lastStep = { auditId: head.auditId, time: head.time }
       } else {
         history.follow(head, [])
         if (head.type === "refused") continue
         // Without the line that says where the draft begins, which may be damaged, its first step tells when that was.
         version ||= Date.parse(head.time)
         steps.note(head, content ?? [])
-        this.#hands.lastStep = head
+        this.lastStep = head
       }
     }
     return { version, known, learned }
@@ -165,7 +217,7 @@ export class DraftLife {
     { learns }: SettledRecord,
     named: NumberedChanges,
   ): Promise<ReadonlyMap<number, boolean>> {
-    const { shared } = this.#base
+    const { shared } = this
     const published = learns === undefined ? undefined : shared.history.get(learns)
     if (!published) return statesIn([named])
     const numbers = await shared.numbersIn(published)
@@ -174,31 +226,35 @@ export class DraftLife {
     return states
   }
 
-  /** Remembers what a step of its author has changed: `changed` after very many changes, whose content is only a text. Gives the way back. */
-  note(
+  protected note(
     step: HistoryStep,
     content: readonly AxiomChanges[] | Uint8Array,
     changed: Int32Array = new Int32Array(),
   ): () => void {
-    const { ontology } = this.#draft
+    // They go to disk together, and whoever waits for the step is told when that fails.
+    this.base.write(this.log).catch(() => {})
+    const { ontology } = this
     if (!(content instanceof Uint8Array))
-      return this.#base.steps.note(
+      return this.base.steps.note(
         step,
         content.map(changes => numbered(ontology.table, changes)),
       )
     const all = changesTo(ontology, changed)
     const parts = step.type === "change" ? step.parts : []
-    return this.#base.steps.note(
+    return this.base.steps.note(
       step,
       parts.map((_, part) => (part === 0 ? all : { added: [], removed: [] })),
     )
   }
 
-  /** For when somebody has deleted the log: the draft's own changes, as one. */
-  linesForNewLog(): [LogRecord, (readonly AxiomChanges[])?][] {
-    const { ontology, history } = this.#draft
-    const { version, learned, mine } = this.#base
+  protected kept(): void {}
+
+  /** Its own changes, as one. */
+  protected async beginLog(): Promise<[LogRecord, (readonly AxiomChanges[])?][]> {
+    const { ontology, history } = this
+    const { version, learned, mine } = this.base
     const [latest] = history.nextUndos(1)
+    history.forgetLogged()
     if (!latest) return []
     const { time, user } = latest.set
     const set = changeSetOf([{ label: "Earlier changes", operations: [] }], { user })
@@ -213,25 +269,24 @@ export class DraftLife {
     ]
   }
 
-  async catchUp(): Promise<void> {
-    const { ontology, history } = this.#draft
-    const base = this.#base
+  /** Lets the draft know what was published of it, and, while it has no changes of its own, say what the shared ontology says. */
+  override async catchUp(): Promise<void> {
+    const { base, history } = this
     while (base.isOutdated || base.unlearned.length > 0) {
       this.#catchingUp ??= this.#catchUp().finally(() => {
         this.#catchingUp = undefined
       })
       await this.#catchingUp
     }
-    const isOver = history.isEmpty && ontology.fingerprint === base.shared.ontology.fingerprint
+    const isOver = history.isEmpty && this.#isShared
     if (!isOver || base.steps.isEmpty) return
     base.begin()
     // Else its steps would count again after a restart, against what is published of an earlier request.
-    base.write(this.#hands.log).catch(() => {})
+    base.write(this.log).catch(() => {})
   }
 
   async #catchUp(): Promise<void> {
-    const base = this.#base
-    const { shared } = base
+    const { base, shared } = this
     await shared.settled()
     for (const { id } of base.unlearned) {
       const entry = shared.history.get(id)!
@@ -248,7 +303,11 @@ export class DraftLife {
    * Takes over what the shared ontology says: `work` tells how much of that, as soon as all of it is on disk. What the draft wants
    * otherwise is one step, the next to be undone.
    */
-  settle(work: () => Work<Settling | undefined>, note: SettlingNote): Promise<AppliedChange | undefined> {
+  async settle(
+    work: () => Work<Settling | undefined>,
+    note: SettlingNote,
+  ): Promise<AppliedChange | undefined> {
+    this.refuseClosed()
     return this.#takeOver(work, note, true)
   }
 
@@ -258,10 +317,8 @@ export class DraftLife {
     { user, label, operations, ...about }: SettlingNote,
     isAsked: boolean,
   ): Promise<AppliedChange | undefined> {
-    const draft = this.#draft
-    const { ontology, history } = draft
-    const [base, hands] = [this.#base, this.#hands]
-    const { shared, steps } = base
+    const { base, shared, ontology, history } = this
+    const { steps } = base
     for (;;) {
       await shared.settled()
       const pause = timeSlices()
@@ -278,7 +335,7 @@ export class DraftLife {
       if (base.state !== state) continue
       const applied = copy
         ? this.#becomeCopy(copy, changed)
-        : hands.apply(opposite(changesOf(ontology, changed)))
+        : this.#make(opposite(changesOf(ontology, changed)))
       const forgets = [...steps.axioms()].some(node => settling.settled.has(node))
       const mark = { auditId: randomUUID(), time: nextStepTime() }
       const wanted = changesTo(ontology, settling.wanted)
@@ -291,7 +348,7 @@ export class DraftLife {
               ...changeSetOf([partOf()], { user, renames: settling.renames }),
             } as const)
           : undefined
-      const { lastStep } = hands
+      const { lastStep } = this
       const restoreBase = base.settle(
         settling,
         { time: mark.time, ...about, ...(changed.size > 0 && mark), ...(change && { change }) },
@@ -300,20 +357,20 @@ export class DraftLife {
       const restoreHistory = history.leave((id, index) => steps.isForgotten(id, index))
       const forgetChange = change && steps.note(change, [wanted])
       const forgetInHistory = change && history.follow(change, [])
-      if (this.#isShared) hands.lastStep = markOf(shared)
-      else if (changed.size > 0) hands.lastStep = mark
+      if (this.#isShared) this.lastStep = markOf(shared)
+      else if (changed.size > 0) this.lastStep = mark
       const takeBack = () => {
         forgetInHistory?.()
         forgetChange?.()
         restoreBase()
         restoreHistory()
         applied.takeBack()
-        hands.lastStep = lastStep
+        this.lastStep = lastStep
       }
-      if (isAsked) await base.write(hands.log)
+      if (isAsked) await base.write(this.log)
       // Else it may wait for the next step.
-      else if (forgets) base.write(hands.log).catch(() => {})
-      if (about.restores !== undefined) this.restored.set(about.restores, mark.time)
+      else if (forgets) base.write(this.log).catch(() => {})
+      if (about.restores !== undefined) this.#restored.set(about.restores, mark.time)
       if (changed.size === 0) return undefined
       const told: AppliedChange = {
         changeSetId: change?.id ?? mark.auditId,
@@ -321,11 +378,11 @@ export class DraftLife {
         direction: "APPLY",
         user,
         label,
-        version: draft.sourceVersion,
+        version: this.sourceVersion,
         ...applied.difference,
-        counts: OntologyHeader.of(draft).counts,
+        counts: OntologyHeader.of(this).counts,
       }
-      if (!isFollower) hands.tell(told)
+      if (!isFollower) this.tell(told, label)
       return told
     }
   }
@@ -333,26 +390,32 @@ export class DraftLife {
   /** Very many changes are made beside the draft, while others go on. */
   async #copyWith(settling: Settling, changed: ReadonlySet<number>): Promise<Ontology> {
     const isPart = settling.known !== undefined
-    const copy = OntologyHeader.copyOf((isPart ? this.#draft : this.#base.shared).ontology)
+    const copy = OntologyHeader.copyOf((isPart ? this : this.shared).ontology)
     const since = copy.changesFromNow()
-    await inSlices(copy.toggle(isPart ? changed : this.#base.ownAfter(settling)))
+    await inSlices(copy.toggle(isPart ? changed : this.base.ownAfter(settling)))
     await OntologyHeader.renew(copy, since.changed)
     return copy
   }
 
-  #becomeCopy(copy: Ontology, changed: ReadonlySet<number>): ReturnType<DraftHands["apply"]> {
+  #make(changes: AxiomChanges): MadeChange {
+    const { topLevelMark } = this.entities
+    const made = [this.apply(changes)]
+    return { difference: this.differenceSince(topLevelMark, made), takeBack: () => this.takeBack(made) }
+  }
+
+  #becomeCopy(copy: Ontology, changed: ReadonlySet<number>): MadeChange {
     const steps = Int32Array.from(changed)
-    this.#hands.exchange(copy, steps)
-    return { difference: anything, takeBack: () => this.#hands.exchange(copy, steps) }
+    this.exchange(copy, steps)
+    return { difference: anything, takeBack: () => this.exchange(copy, steps) }
   }
 
   /** What the user did, as far as nothing of it is left but what the draft wants against the shared ontology. */
   #operationsIn({ settled, wanted }: Settling): readonly RecordedOperation[] {
-    const { steps } = this.#base
+    const { steps } = this.base
     const isMeant = ({ added, removed }: NumberedChanges) =>
       [...added, ...removed].every(node => settled.has(node)) &&
       [...added, ...removed].some(node => wanted.has(node))
-    const kept = this.#draft.history
+    const kept = this.history
       .nextUndos(Number.POSITIVE_INFINITY)
       .reverse()
       .flatMap(({ set, undone }) =>
@@ -365,6 +428,12 @@ export class DraftLife {
 }
 
 /** The draft's text is that of the shared ontology. */
-function markOf({ updatedAt }: OpenOntology): StepMark {
+function markOf({ updatedAt }: SharedOntology) {
   return { auditId: "", time: updatedAt }
+}
+
+/** For what was opened by a name that `Drafts` has given. */
+export function asDraft(open: OpenOntology): Draft {
+  if (open instanceof Draft) return open
+  throw new Error("Only a private draft can be published or brought up to date.")
 }

@@ -8,9 +8,9 @@ import { type AxiomTable, kindOf } from "../owl/AxiomTable.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { entityKinds, Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
+import type { LogRecord, SettledRecord } from "../store/LogRecord.ts"
+import type { SharedOntology } from "../store/SharedOntology.ts"
 import { DraftSteps } from "./DraftSteps.ts"
-import type { LogRecord, SettledRecord } from "./LogRecord.ts"
-import type { OpenOntology } from "./OpenOntology.ts"
 
 const DECLARATION = kindOf("Declaration")
 
@@ -39,7 +39,7 @@ interface Line {
 }
 
 /** What holds while the draft says what the shared ontology says. */
-function knownNow(shared: OpenOntology, draft: Ontology) {
+function knownNow(shared: SharedOntology, draft: Ontology) {
   return {
     mine: draft.changesFromNow(),
     theirs: shared.ontology.changesFromNow(),
@@ -52,7 +52,7 @@ function knownNow(shared: OpenOntology, draft: Ontology) {
  * two has changed since, told by the numbers of axioms in the table that both share.
  */
 export class DraftBase {
-  readonly shared: OpenOntology
+  readonly shared: SharedOntology
   /** Whose draft it is. */
   readonly author: string
   readonly steps = new DraftSteps()
@@ -67,7 +67,7 @@ export class DraftBase {
   #lines: Line[] = []
 
   /** For a draft that says what the shared ontology says now. Nothing of a copy comes to the draft's log. */
-  constructor(shared: OpenOntology, author: string, draft: Ontology, isCopy: boolean) {
+  constructor(shared: SharedOntology, author: string, draft: Ontology, isCopy: boolean) {
     this.shared = shared
     this.author = author
     this.#draft = draft

@@ -1,5 +1,5 @@
 import type { NumberedChanges } from "../changes/numberedChanges.ts"
-import type { HistoryStep } from "./ChangeHistory.ts"
+import type { HistoryStep } from "../store/ChangeHistory.ts"
 
 /** Which change set was made, undone or redone when, and which parts of it. */
 interface Turn {

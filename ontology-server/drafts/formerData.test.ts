@@ -2,9 +2,9 @@ import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { expect, test } from "vitest"
 import { publish } from "../comparing/exchange.ts"
-import { newTeamStore } from "../drafts/testDraftStore.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
 import { sourceOf, typeSource } from "../testTyping.ts"
-import type { OpenOntology } from "./OpenOntology.ts"
+import { newTeamStore } from "./testDraftStore.ts"
 
 /** Olga raised a request then, and typed on. */
 const upTo = "2027-01-02T02:40:06.438Z"

@@ -1,9 +1,9 @@
 import { type LogEntry, readBodies } from "../disk/AppendLog.ts"
 import type { AxiomChanges } from "../owl/axioms.ts"
+import type { DraftTextRecord, LogRecord } from "../store/LogRecord.ts"
 import { commentsBetween } from "../texts/readBack.ts"
 import { parseWithComments } from "../texts/readWithComments.ts"
 import { applyEdits, type TextEdit } from "../texts/TextEdit.ts"
-import type { DraftTextRecord, LogRecord } from "./LogRecord.ts"
 
 /** What was typed into a text, and that text when the draft had none of its own before. */
 interface LoggedTyping {

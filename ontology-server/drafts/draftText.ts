@@ -1,16 +1,10 @@
 import { textFor } from "../texts/changeText.ts"
 import type { EditedText } from "../texts/EditedText.ts"
 import { inSlices } from "../timeSlices.ts"
-import type { DraftBase } from "./DraftBase.ts"
-import type { OpenOntology } from "./OpenOntology.ts"
+import type { Draft } from "./Draft.ts"
 
 /** The source of a private draft, in the format of the shared file: that file's text with what the draft says, comments included. */
-export async function draftText(
-  draft: OpenOntology,
-  base: DraftBase,
-  begin: () => void,
-): Promise<EditedText> {
-  const { format, ontology } = draft
+export async function draftText({ format, ontology, base }: Draft, begin: () => void): Promise<EditedText> {
   const { text, since } = await base.shared.storedText()
   const { mine, theirs } = base
   if (mine.size === 0 || theirs.size === 0)
