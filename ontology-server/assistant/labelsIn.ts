@@ -2,7 +2,7 @@ import type { ProposalDifference } from "../../protocol/routes/assistant.ts"
 import { writtenNames } from "../../protocol/writtenNames.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 
 /** What people call the entities that some lines name, by their names as they are written there. */
 export function labelsIn(

@@ -1,9 +1,8 @@
 import { describe, expect, test } from "vitest"
-import { EntityIndex } from "../indexes/EntityIndex.ts"
-import { EntityNames } from "../indexes/EntityNames.ts"
 import type { Axiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { rdfs } from "../owl/vocabulary.ts"
+import { NamedOntology } from "../store/NamedOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
 import { atOnce } from "../timeSlices.ts"
 import { compare } from "./compare.ts"
@@ -232,15 +231,9 @@ test("people read what a draft has changed, what a pull brings and what they hav
     ]),
     statedBy([...same, labelled("B", "Wasp"), version("3"), declared("Other")]),
   )
-  const named = ({ ontology }: WholeSide) => ({
-    ontology,
-    imports: [],
-    names: new EntityNames(ontology),
-    entities: EntityIndex.of(ontology),
-  })
   const compared = {
-    draft: named(mine),
-    shared: named(theirs),
+    draft: new NamedOntology(mine.ontology),
+    shared: new NamedOntology(theirs.ontology),
     mine: mine.changed,
     theirs: theirs.changed,
   }

@@ -1,5 +1,5 @@
 import type { AxiomChanges } from "../owl/axioms.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 
 /** One edit as the page sends it. Which fields there are depends on the type. */
 export interface EditOp {

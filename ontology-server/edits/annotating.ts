@@ -4,7 +4,7 @@ import { asExpected, readAnnotationValue, readTags } from "../entities/readAnnot
 import type { AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
 import { rdfs, xsd } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
 import { readEntity } from "./naming.ts"
 import { nothing, refuseImported, refuseStale, state } from "./stating.ts"

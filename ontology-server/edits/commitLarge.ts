@@ -3,7 +3,8 @@ import type { ChangeOrigin } from "../changes/ChangeSet.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { entityKinds } from "../owl/Ontology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
-import type { NamedOntology, OpenOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { LargeEditRequest, threadTasks } from "./largeEdits.ts"
 
 /** So many axioms that name an entity are changed before anybody notices. */

@@ -1,6 +1,6 @@
 import type { Axiom, EntityKind, Iri } from "../owl/axioms.ts"
 import { owl, rdfs } from "../owl/vocabulary.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
 import { isFullIri, newIri, readClass, readEntity, readObjectProperty } from "./naming.ts"
 

@@ -13,7 +13,7 @@ import { Ontology } from "../owl/Ontology.ts"
 import { namesEntity } from "../owl/replaceIri.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { EditRule } from "./EditRule.ts"
 import { refuseImported } from "./stating.ts"
 

@@ -3,7 +3,7 @@ import { ancestorRows, type ClassAxiomType, type ClassRow, classRows } from "../
 import type { ClassExpression, Iri } from "../owl/axioms.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { Refusal } from "../Refusal.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import { readClass } from "./naming.ts"
 
 /**

@@ -7,7 +7,7 @@ import { entityKinds } from "../owl/Ontology.ts"
 import { calledByKind } from "../owl/readExpression.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 
 /** Beginnings of IRIs that are no prefixes of somebody's ontology. */
 const schemes = "(?:[a-z][a-z0-9+.-]*:\\/\\/|(?:urn|tag|info|doi|mailto|ark|did|uuid|file):)"

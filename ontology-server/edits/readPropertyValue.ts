@@ -5,7 +5,7 @@ import { isValueOf } from "../owl/datatypeMap.ts"
 import { ExpressionReader } from "../owl/readExpression.ts"
 import { TokenReader } from "../owl/TokenReader.ts"
 import { rdf, xsd } from "../owl/vocabulary.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { EditOp } from "./EditRule.ts"
 
 /** A value typed for a data property: written out with quotes, else as the property has its values. */

@@ -1,7 +1,7 @@
 import type { ClassExpression, Iri } from "../owl/axioms.ts"
 import { owl, rdfs } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { EditOp } from "./EditRule.ts"
 import { readClass, readEntity, readObjectProperty, readRange } from "./naming.ts"
 import { readPropertyValue } from "./readPropertyValue.ts"

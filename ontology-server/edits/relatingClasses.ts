@@ -8,7 +8,7 @@ import {
 } from "../entities/classRows.ts"
 import type { AxiomChanges, AxiomOf, ClassExpression, Iri } from "../owl/axioms.ts"
 import { Refusal } from "../Refusal.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
 import { findClassRow } from "./findClassRow.ts"
 import { readClass, readIriList, refuseOtherKind } from "./naming.ts"

@@ -1,7 +1,7 @@
 import type { AxiomChanges, AxiomOf, AxiomType } from "../owl/axioms.ts"
 import { Refusal } from "../Refusal.ts"
 import { outdated } from "../store/formerEntities.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 
 export const nothing: AxiomChanges = { added: [], removed: [] }
 

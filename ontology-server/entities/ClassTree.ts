@@ -3,7 +3,7 @@ import { EntityIndex } from "../indexes/EntityIndex.ts"
 import { findRoots } from "../indexes/findRoots.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { owl } from "../owl/vocabulary.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 
 /** "active" is the ontology alone, "closure" the ontology with its loaded imports. */
 export type Scope = "active" | "closure"

@@ -1,7 +1,7 @@
 import type { AnnotationLiteral, Annotations } from "../../protocol/entities.ts"
 import type { Annotation, AnnotationValue, Iri } from "../owl/axioms.ts"
 import { xsd } from "../owl/vocabulary.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import { findStated } from "./findStated.ts"
 
 /** What is said about an entity, here and in imports, as its editor shows it. */

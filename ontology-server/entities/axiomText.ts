@@ -10,7 +10,7 @@ import type {
 import { expressionText, factText, literalText, type NameWriter } from "../owl/expressionText.ts"
 import { functionalWriter } from "../owl/writeFunctional.ts"
 import { ruleText } from "../owl/writeManchester.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 
 type Expression = ClassExpression | DataRange | ObjectPropertyExpression
 

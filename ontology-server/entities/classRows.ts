@@ -1,6 +1,6 @@
 import type { AxiomOf, ClassExpression, Iri } from "../owl/axioms.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import { axiomId, definitionPartId } from "./axiomId.ts"
 import { findStated, type Stated } from "./findStated.ts"
 

@@ -7,7 +7,7 @@ import { ExpressionReader, type NameSource } from "../owl/readExpression.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { TokenReader } from "../owl/TokenReader.ts"
 import { Refusal } from "../Refusal.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import { entityWords } from "./writeWithNames.ts"
 
 /** Enough to see whether to go on typing. */

@@ -2,7 +2,7 @@ import type { DlQueryResult, DlQueryType, NamedEntity } from "../../protocol/rou
 import { owl } from "../owl/vocabulary.ts"
 import type { Conclusions, QueryAnswer } from "../reasoning/ReasoningEngine.ts"
 import { BOTTOM, TOP } from "../reasoning/Taxonomy.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import { sortInSlices, timeSlices } from "../timeSlices.ts"
 import { compareEntries, type Entry } from "./InferredHierarchy.ts"
 import { hierarchiesOf } from "./reasoningRecords.ts"

@@ -1,7 +1,7 @@
 import type { ReasonerType } from "../../protocol/routes/reasoning.ts"
 import type { Iri, OwlAxiom } from "../owl/axioms.ts"
 import type { Shortfall } from "../reasoning/ReasonedOntology.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import { axiomText } from "./axiomText.ts"
 
 const names: Readonly<Record<ReasonerType, string>> = {

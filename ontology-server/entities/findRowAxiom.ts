@@ -1,5 +1,5 @@
 import { type Axiom, type Iri, isOwlAxiom, type OwlAxiom } from "../owl/axioms.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import { axiomId } from "./axiomId.ts"
 import { ancestorRows, type ClassAxiomType, classAxiom, classRows } from "./classRows.ts"
 import { findStated, type Stated } from "./findStated.ts"

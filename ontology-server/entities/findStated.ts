@@ -1,6 +1,6 @@
 import type { Part } from "../owl/AxiomTable.ts"
 import type { AxiomOf, AxiomType, Iri } from "../owl/axioms.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 
 /** An axiom and, when only an import states it, the import's IRI. */
 export interface Stated<Type extends AxiomType = AxiomType> {

@@ -12,7 +12,7 @@ import { packConclusions } from "../reasoning/packConclusions.ts"
 import type { Reasoned } from "../reasoning/ReasonedOntology.ts"
 import type { PackedConclusions } from "../reasoning/ReasoningEngine.ts"
 import { startThread } from "../startThread.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import { classificationRecord, hierarchyRecord, inferredAxioms } from "./reasoningRecords.ts"
 
 interface LargeRecords {

@@ -2,7 +2,7 @@ import type { PropertyItem } from "../../protocol/entities.ts"
 import { characteristics } from "../../protocol/expressionNames.ts"
 import type { AxiomOf, Iri, ObjectPropertyCharacteristic, ObjectPropertyExpression } from "../owl/axioms.ts"
 import { offeredAnnotationProperties } from "../owl/vocabulary.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import { annotationsOf } from "./annotationsOf.ts"
 import { findStated } from "./findStated.ts"
 import {

@@ -8,7 +8,7 @@ import type {
   Iri,
   ObjectPropertyExpression,
 } from "../owl/axioms.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import { findStated } from "./findStated.ts"
 
 export type PropertyKind = "ObjectProperty" | "DataProperty" | "AnnotationProperty"

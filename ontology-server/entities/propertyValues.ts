@@ -3,7 +3,7 @@ import { owl, rdf, rdfs, xsd } from "../owl/vocabulary.ts"
 import { readValue, valuesOfDatatype } from "../reasoning/rules/dataValues.ts"
 import { ValueSet } from "../reasoning/rules/ValueSet.ts"
 import { valuesInRange } from "../reasoning/rules/valuesInRange.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import { findStated } from "./findStated.ts"
 
 /** What an ontology says that the values of its data properties are. */

@@ -2,7 +2,7 @@ import type { Annotation, AnnotationValue, Iri } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { owl, xsd } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 
 interface SentValue {
   readonly value: string

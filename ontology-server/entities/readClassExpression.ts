@@ -2,7 +2,7 @@ import type { ClassExpression, EntityKind, Iri } from "../owl/axioms.ts"
 import { plainSpellings } from "../owl/plainSigns.ts"
 import { ExpressionReader } from "../owl/readExpression.ts"
 import { TokenReader } from "../owl/TokenReader.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 
 /** What somebody has typed as a class: a name of any kind or an expression. Throws a `SyntaxFault`. */
 export function readClassExpression(open: NamedOntology, text: string): ClassExpression {

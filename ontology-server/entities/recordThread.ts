@@ -1,25 +1,13 @@
 import { parentPort, workerData } from "node:worker_threads"
-import { EntityIndex } from "../indexes/EntityIndex.ts"
-import { EntityNames } from "../indexes/EntityNames.ts"
 import { JsonText } from "../JsonText.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { unpackConclusions } from "../reasoning/packConclusions.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import { NamedOntology } from "../store/NamedOntology.ts"
 import { largeRecords, type RecordTask } from "./largeRecords.ts"
 
 const { record, reasonerType, ontologies, conclusions, ...reasoned }: RecordTask = workerData
 const [own, ...imports] = ontologies.map(({ iri, packed }) => ({ iri, ontology: new Ontology(packed) }))
-const { ontology } = own!
-const open: NamedOntology = {
-  ontology,
-  imports,
-  names: new EntityNames(
-    ontology,
-    imports.map(each => each.ontology),
-  ),
-  entities: EntityIndex.of(ontology),
-}
-const answer = await largeRecords[record](open, reasonerType, {
+const answer = await largeRecords[record](new NamedOntology(own!.ontology, imports), reasonerType, {
   ...reasoned,
   conclusions: unpackConclusions(conclusions),
 })

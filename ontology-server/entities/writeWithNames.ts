@@ -1,7 +1,7 @@
 import type { EntityWord, NamedEntity, TextNames } from "../../protocol/entities.ts"
 import type { EntityKind, Iri } from "../owl/axioms.ts"
 import { expressionText } from "../owl/expressionText.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { RelationTarget } from "./propertyRelations.ts"
 
 type WriteExpression = (expression: RelationTarget) => string

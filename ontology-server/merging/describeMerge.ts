@@ -2,14 +2,12 @@ import type { Beneath, MergeAnalysis, MergeConflict, MergeCopy } from "../../pro
 import { itemOf, otherAxioms } from "../comparing/itemOf.ts"
 import { axiomText } from "../entities/axiomText.ts"
 import { entityWord } from "../entities/writeWithNames.ts"
-import { EntityIndex } from "../indexes/EntityIndex.ts"
-import { EntityNames } from "../indexes/EntityNames.ts"
 import { AxiomTable } from "../owl/AxiomTable.ts"
 import type { AxiomChanges, EntityKind, Iri } from "../owl/axioms.ts"
 import { withoutComments } from "../owl/comments.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
-import type { NamedOntology } from "../store/OpenOntology.ts"
+import { NamedOntology } from "../store/NamedOntology.ts"
 import type { Steps } from "../timeSlices.ts"
 import { conflictsIn, entityTypeOf, type Merge } from "./mergeChanges.ts"
 import { findOverlap, type SharedEntity } from "./sharedEntities.ts"
@@ -20,10 +18,6 @@ const mostTexts = 2_000
 const mostNames = 100
 const mostCopies = 500
 
-export function named(ontology: Ontology): NamedOntology {
-  return { ontology, imports: [], names: new EntityNames(ontology), entities: EntityIndex.of(ontology) }
-}
-
 export type Analysis = Omit<MergeAnalysis, "targetVersion">
 
 /** What two ontologies have, and where they disagree. */
@@ -31,7 +25,7 @@ export function* analyzeMerge(source: Ontology, other: NamedOntology): Steps<Ana
   const target = other.ontology
   const overlap = yield* findOverlap(source, target)
   const conflicts = conflictsIn(overlap)
-  const sides = { source: named(source), target: other }
+  const sides = { source: new NamedOntology(source), target: other }
   const textOf = (open: NamedOntology, axioms: readonly number[]) => {
     const lines = axioms.slice(0, mostLines).map(axiom => axiomText(open, open.ontology.read(axiom)))
     return [...lines, ...(axioms.length > mostLines ? ["… and more"] : [])].join("\n")

@@ -9,12 +9,13 @@ import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
 import { bufferOn } from "../owl/ontologyTasks.ts"
 import { ontologyBytes } from "../owl/ontologyText.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
+import { NamedOntology } from "../store/NamedOntology.ts"
 import { layOut } from "../texts/changeText.ts"
 import { patchers } from "../texts/patchers.ts"
 import { bringUpToDate, completeText } from "../texts/patchText.ts"
 import { parseWithComments } from "../texts/readWithComments.ts"
 import { atOnce } from "../timeSlices.ts"
-import { type Analysis, analyzeMerge, copiesOf, named, summaryOf } from "./describeMerge.ts"
+import { type Analysis, analyzeMerge, copiesOf, summaryOf } from "./describeMerge.ts"
 import { type MergeChoices, mergeChanges } from "./mergeChanges.ts"
 
 /** An ontology file that somebody has sent, and what it is called. */
@@ -34,7 +35,7 @@ export interface MergeReport {
 /** Both ontologies may be very large, so all of this happens in a thread of its own. */
 export const threadTasks = {
   analyze(target: PackedOntology, format: OntologyFormat, file: MergedFile): Analysis {
-    return atOnce(analyzeMerge(readMerged(file, format), named(new Ontology(target))))
+    return atOnce(analyzeMerge(readMerged(file, format), new NamedOntology(new Ontology(target))))
   },
 
   merge(
@@ -69,7 +70,12 @@ function merge(target: PackedOntology, format: OntologyFormat, file: MergedFile,
   const source = readMerged(file, format)
   const copy = new OntologyCopy(target)
   const merged = mergeChanges(source, copy.ontology, choices)
-  const mergeSummary = summaryOf(file.name, merged, named(new Ontology(target)), named(source))
+  const mergeSummary = summaryOf(
+    file.name,
+    merged,
+    new NamedOntology(new Ontology(target)),
+    new NamedOntology(source),
+  )
   const edit = {
     changes: merged.changes,
     label: `Merge ${file.name}`,
@@ -85,7 +91,7 @@ function merge(target: PackedOntology, format: OntologyFormat, file: MergedFile,
     axiomsReplaced: count("removed"),
     entitiesRenamed: merged.copies.size,
     conflictsResolved: merged.settled,
-    copies: copiesOf(merged, named(source)),
+    copies: copiesOf(merged, new NamedOntology(source)),
   }
   return { copy, made, edited, report }
 }

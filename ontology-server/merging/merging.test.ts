@@ -1,8 +1,9 @@
 import { expect, test } from "vitest"
 import type { ConflictAction, ConflictResolutions, MergeStrategy } from "../../protocol/routes/merging.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
+import { NamedOntology } from "../store/NamedOntology.ts"
 import { atOnce } from "../timeSlices.ts"
-import { analyzeMerge, named } from "./describeMerge.ts"
+import { analyzeMerge } from "./describeMerge.ts"
 import { mergeChanges } from "./mergeChanges.ts"
 
 const read = (statements: readonly string[]) =>
@@ -125,7 +126,7 @@ test("nodes without a name are not the same for being called alike", () => {
 })
 
 test("the analysis tells where two ontologies disagree, and what leads there", () => {
-  const analysis = atOnce(analyzeMerge(read(source), named(read(target))))
+  const analysis = atOnce(analyzeMerge(read(source), new NamedOntology(read(target))))
   expect(analysis).toMatchObject({ sourceClassCount: 7, targetClassCount: 5, sourceIndividualCount: 1 })
   expect(analysis.conflicts).toEqual([
     {
@@ -138,7 +139,7 @@ test("the analysis tells where two ontologies disagree, and what leads there", (
     },
   ])
   expect(analysis.classHierarchy).toMatchObject({ "http://x#Drink": ["http://x#Wine"] })
-  expect(atOnce(analyzeMerge(read(target), named(read(target)))).conflicts).toMatchObject([
+  expect(atOnce(analyzeMerge(read(target), new NamedOntology(read(target)))).conflicts).toMatchObject([
     { conflictType: "IDENTICAL_FILE_UPLOAD", severity: "LOW" },
   ])
 })

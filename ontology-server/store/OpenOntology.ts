@@ -17,7 +17,6 @@ import {
   readShort,
 } from "../changes/LoggedContent.ts"
 import type { LargeEdit, LargeStep, threadTasks } from "../changes/largeChanges.ts"
-import { isNothing, makeChanges, opposite } from "../changes/makeChanges.ts"
 import { type MadeEdits, makeEdits } from "../changes/makeEdits.ts"
 import type { ChangedCopy } from "../changes/OntologyCopy.ts"
 import { renamesOf } from "../changes/renames.ts"
@@ -26,13 +25,11 @@ import { nextStepTime } from "../changes/stepTime.ts"
 import { type Step, type TakenStep, takeStep } from "../changes/takeStep.ts"
 import type { StepNames } from "../changes/underLaterNames.ts"
 import type { AppendLog, BodyPosition } from "../disk/AppendLog.ts"
-import { EntityIndex } from "../indexes/EntityIndex.ts"
-import { EntityNames } from "../indexes/EntityNames.ts"
-import { headerChanges, OntologyHeader } from "../indexes/OntologyHeader.ts"
+import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import type { ChangesSince } from "../owl/ChangesSince.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
-import type { Ontology, PackedOntology } from "../owl/Ontology.ts"
+import type { PackedOntology } from "../owl/Ontology.ts"
 import { areMany, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
 import type { ReadOntology } from "../owl/readOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
@@ -45,16 +42,11 @@ import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep 
 import type { Damage } from "./damage.ts"
 import { refuseFormer } from "./formerEntities.ts"
 import type { LogRecord, RefusedRequest } from "./LogRecord.ts"
+import { NamedOntology } from "./NamedOntology.ts"
 import { directions } from "./RecentSteps.ts"
 import type { SharedOntology } from "./SharedOntology.ts"
 import { anything, type Difference, whatDiffers } from "./whatDiffers.ts"
 import { type StepWords, wordsForStep } from "./wordsForStep.ts"
-
-/**
- * Told of every change of the axioms right after it was made, before anybody else runs; of a very large one only what is
- * about the ontology itself.
- */
-export type ChangeListener = (changes: AxiomChanges) => void
 
 /** `words` are for notices. */
 export type StepFollower = (change: AppliedChange, words: StepWords) => void
@@ -94,12 +86,6 @@ interface Attempt extends Omit<TakenStep, "made"> {
   readonly drop: () => void
 }
 
-/** An ontology that another one imports, directly or not. */
-export interface LoadedImport {
-  readonly iri: Iri
-  readonly ontology: Ontology
-}
-
 export interface StoredContent extends ReadOntology {
   readonly storedBytes: number
 }
@@ -110,28 +96,21 @@ export interface OpenLog {
   readonly log: AppendLog<LogRecord, Content>
 }
 
-/** What the records of entities are made from; a thread can have it without the rest. */
-export type NamedOntology = Pick<OpenOntology, "ontology" | "imports" | "names" | "entities">
-
 /**
  * An ontology in memory that people edit: what everybody sees (`SharedOntology`), or somebody's private draft of that. Every edit of
  * any kind goes through `commit`, `commitAll` or `step`, and is on disk before it is answered.
  */
-export abstract class OpenOntology {
+export abstract class OpenOntology extends NamedOntology {
   /** That of the shared ontology, also in a draft, which must not change it. */
   readonly file: StoredFile
-  readonly ontology: Ontology
   /** Of the stored file, which each save keeps. */
   readonly format: OntologyFormat
   readonly storedBytes: number
   readonly history = new ChangeHistory()
-  #imports: readonly LoadedImport[] = []
   /** Those that could not be loaded. */
   missingImports: readonly Iri[] = []
-  #names: EntityNames | undefined
   protected readonly logPath: string
   protected readonly log: AppendLog<LogRecord, Content>
-  readonly #listeners = new Set<ChangeListener>()
   readonly #followers = new Set<StepFollower>()
   protected isClosed = false
   protected lastStep = { auditId: "", time: "" }
@@ -142,8 +121,8 @@ export abstract class OpenOntology {
     { ontology, format, storedBytes }: StoredContent,
     { path, log }: OpenLog,
   ) {
+    super(ontology)
     this.file = file
-    this.ontology = ontology
     this.format = format
     this.storedBytes = storedBytes
     this.logPath = path
@@ -194,35 +173,6 @@ export abstract class OpenOntology {
           "A part of this ontology's change history is damaged. What could be read is here; please look it through.",
         ]
       : []
-  }
-
-  /** Labels, kinds and the class tree, without imports. */
-  get entities(): EntityIndex {
-    return EntityIndex.of(this.ontology)
-  }
-
-  /** How people name the entities of this ontology and its imports. */
-  get names(): EntityNames {
-    this.#names ??= new EntityNames(
-      this.ontology,
-      this.#imports.map(({ ontology }) => ontology),
-    )
-    return this.#names
-  }
-
-  /** What could be loaded of the ontologies that this one imports. */
-  get imports(): readonly LoadedImport[] {
-    return this.#imports
-  }
-
-  set imports(imports: readonly LoadedImport[]) {
-    this.#imports = imports
-    this.#names = undefined
-  }
-
-  onChange(listener: ChangeListener): () => void {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
   }
 
   /** Tells of every step that is on disk. */
@@ -474,32 +424,6 @@ export abstract class OpenOntology {
     if (!joinOthers(this.ontology, copy, meanwhile)) return undefined
     this.exchange(copy, large)
     return this.#store(step, content, anything, () => this.exchange(copy, large), large)
-  }
-
-  /** Takes over all that a copy says; it gets in return what was said here. `changes` lead from one to the other. */
-  protected exchange(copy: Ontology, changes: Int32Array): void {
-    this.entities.exchange(EntityIndex.of(copy))
-    OntologyHeader.of(this).exchange(OntologyHeader.of({ ontology: copy }))
-    this.ontology.exchange(copy, changes)
-    this.#tellOthers(headerChanges(this.ontology, changes))
-  }
-
-  protected apply(changes: AxiomChanges): AxiomChanges {
-    const made = makeChanges(this.ontology, changes)
-    if (isNothing(made)) return made
-    this.entities.follow(made)
-    OntologyHeader.of(this).follow(made)
-    this.#tellOthers(made)
-    return made
-  }
-
-  protected takeBack(made: Content): void {
-    for (const changes of made.toReversed()) this.apply(opposite(changes))
-  }
-
-  #tellOthers(changes: AxiomChanges): void {
-    if ([...changes.added, ...changes.removed].some(({ type }) => type === "Prefix")) this.#names = undefined
-    for (const listener of this.#listeners) listener(changes)
   }
 
   protected differenceSince(topLevelMark: number, made: Content): Difference {

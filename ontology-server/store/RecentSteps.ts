@@ -1,14 +1,12 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
 import { longestAtOnce } from "../changes/LoggedContent.ts"
-import { inTurn, makeChanges } from "../changes/makeChanges.ts"
+import { inTurn } from "../changes/makeChanges.ts"
 import { lengthOf, readBodies } from "../disk/AppendLog.ts"
-import { EntityIndex } from "../indexes/EntityIndex.ts"
-import { EntityNames } from "../indexes/EntityNames.ts"
 import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { AxiomChanges } from "../owl/axioms.ts"
-import type { Ontology } from "../owl/Ontology.ts"
 import { timeSlices } from "../timeSlices.ts"
-import type { NamedOntology, OpenOntology } from "./OpenOntology.ts"
+import { NamedOntology } from "./NamedOntology.ts"
+import type { OpenOntology } from "./OpenOntology.ts"
 import { whatDiffers } from "./whatDiffers.ts"
 import { type StepWords, wordsForStep } from "./wordsForStep.ts"
 
@@ -55,7 +53,7 @@ export class RecentSteps {
     if (open.isDraft) return
     const { log, steps } = open.shared.takeEarlierSteps()
     if (steps.length === 0) return
-    const copy = new SteppedCopy(open.ontology)
+    const copy = new SteppedCopy(OntologyHeader.copyOf(open.ontology))
     const logged = steps.map(({ head, body }) => ({ head, body }))
     while (lengthOf(logged.map(({ body }) => body)) > longestAtOnce)
       logged.splice(0, Math.ceil(logged.length / 2))
@@ -67,7 +65,7 @@ export class RecentSteps {
     const whole = contents.slice(damaged).filter(content => content !== undefined)
     const pause = timeSlices()
     for (const changes of inTurn(whole.flat(), true)) {
-      copy.apply(changes)
+      copy.step(changes)
       if (pause.isDue) await pause.take()
     }
     const earlier: RecentStep[] = []
@@ -75,7 +73,7 @@ export class RecentSteps {
       const { head } = logged[damaged + index]!
       const { entities } = copy
       const { topLevelMark } = entities
-      const made = content.map(changes => copy.apply(changes))
+      const made = content.map(changes => copy.step(changes))
       const set = head.type === "change" ? head : open.history.get(head.id)?.set
       if (set)
         earlier.push({
@@ -100,24 +98,8 @@ export class RecentSteps {
 }
 
 /** An ontology of its own, which goes through changes that another one has been through. */
-class SteppedCopy implements NamedOntology {
-  readonly ontology: Ontology
-  readonly imports = []
-  readonly names: EntityNames
-
-  constructor(ontology: Ontology) {
-    this.ontology = OntologyHeader.copyOf(ontology)
-    this.names = new EntityNames(this.ontology)
-  }
-
-  get entities(): EntityIndex {
-    return EntityIndex.of(this.ontology)
-  }
-
-  apply(changes: AxiomChanges): AxiomChanges {
-    const made = makeChanges(this.ontology, changes)
-    this.entities.follow(made)
-    OntologyHeader.of(this).follow(made)
-    return made
+class SteppedCopy extends NamedOntology {
+  step(changes: AxiomChanges): AxiomChanges {
+    return this.apply(changes)
   }
 }

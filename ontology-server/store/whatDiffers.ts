@@ -6,7 +6,7 @@ import type { Axiom, AxiomChanges, AxiomType, EntityKind, Iri } from "../owl/axi
 import { subjectsOf } from "../owl/entityBlocks.ts"
 import { entityKinds, type Ontology } from "../owl/Ontology.ts"
 import { isStandardIri, owl, rdfs } from "../owl/vocabulary.ts"
-import type { NamedOntology } from "./OpenOntology.ts"
+import type { NamedOntology } from "./NamedOntology.ts"
 
 export type Difference = Pick<AppliedChange, "lists" | "iris" | "parents">
 

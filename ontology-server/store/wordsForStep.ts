@@ -4,7 +4,7 @@ import type { ChangeSet } from "../changes/ChangeSet.ts"
 import type { Axiom, AxiomChanges, AxiomOf, EntityKind, Iri } from "../owl/axioms.ts"
 import { subjectsOf } from "../owl/entityBlocks.ts"
 import { rdfs } from "../owl/vocabulary.ts"
-import type { NamedOntology } from "./OpenOntology.ts"
+import type { NamedOntology } from "./NamedOntology.ts"
 
 /** What a notice says of a step. It comes from the axioms, so that an undo or a merge has its words like any edit. */
 export type StepWords = Pick<RemoteEditMessage, "type" | "nodeId" | "parent" | "metadata">

@@ -3,12 +3,10 @@ import { compare } from "../../ontology-server/comparing/compare.ts"
 import { draftDiff, pullAnalysis } from "../../ontology-server/comparing/draftRecords.ts"
 import type { Side } from "../../ontology-server/comparing/oneName.ts"
 import { settle } from "../../ontology-server/comparing/settle.ts"
-import { EntityIndex } from "../../ontology-server/indexes/EntityIndex.ts"
-import { EntityNames } from "../../ontology-server/indexes/EntityNames.ts"
 import type { Axiom } from "../../ontology-server/owl/axioms.ts"
-import type { Ontology } from "../../ontology-server/owl/Ontology.ts"
 import { parseOntology } from "../../ontology-server/owl/parseOntology.ts"
 import { rdfs } from "../../ontology-server/owl/vocabulary.ts"
+import { NamedOntology } from "../../ontology-server/store/NamedOntology.ts"
 import { atOnce } from "../../ontology-server/timeSlices.ts"
 import type { Measurement } from "../bench.ts"
 import { largeOntologyFile } from "../largeOntology.ts"
@@ -42,15 +40,9 @@ export async function measure(): Promise<Measurement[]> {
     each.apply({ added: added[side]!, removed })
     return { ontology: each, changed: since.changed }
   })
-  const named = (each: Ontology) => ({
-    ontology: each,
-    imports: [],
-    names: new EntityNames(each),
-    entities: EntityIndex.of(each),
-  })
   const compared = {
-    draft: named(ontology),
-    shared: named(copy),
+    draft: new NamedOntology(ontology),
+    shared: new NamedOntology(copy),
     mine: mine!.changed,
     theirs: theirs!.changed,
   }
