@@ -102,8 +102,13 @@ function prefixedIri({ names }: NamedOntology, text: string): Iri | undefined {
 
 function namespaceOf(open: NamedOntology): string {
   const [header] = OntologyHeader.of(open).statements("OntologyIri")
-  if (header) return /[#/]$/.test(header.iri) ? header.iri : `${header.iri}#`
+  if (header) return ownNamespace(header.iri)
   for (const kind of entityKinds)
     for (const iri of open.ontology.entities(kind)) if (!isStandardIri(iri)) return namespaceOfIri(iri)
   throw new Refusal("invalid", "Type a full IRI, or give the ontology an IRI first.")
+}
+
+/** Where new entities of an ontology with this IRI have their names. */
+export function ownNamespace(ontologyIri: Iri): string {
+  return /[#/]$/.test(ontologyIri) ? ontologyIri : `${ontologyIri}#`
 }

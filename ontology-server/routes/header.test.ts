@@ -130,6 +130,17 @@ test("a prefix is added, renamed and refused when it stands for something else",
   expect(prefixes).toEqual(["ex", "f", "owl", "rdf", "rdfs", "xsd"])
 })
 
+test("the prefix of an ontology's own names follows its IRI while there are no such names", async () => {
+  const { ask, pid, others } = await openPizza({
+    "new.ofn": "Prefix(:=<http://x.org/a#>)Ontology(<http://x.org/a>)",
+  })
+  const namespaces = [others[0], pid].map(async file => {
+    await ask("PUT", `/api/ontology/metadata/${file}/iri`, { ontologyIri: "http://x.org/b", versionIri: "" })
+    return (await ask("GET", `/api/ontology/metadata/${file}/prefixes`)).body.data[0].namespace
+  })
+  expect(await Promise.all(namespaces)).toEqual(["http://x.org/b#", "http://x.org/pizza#"])
+})
+
 test("general class axioms are found by what they say, whatever their place", async () => {
   const { ask, at, list } = await openPizza()
   const [first, second] = await list("/gci")

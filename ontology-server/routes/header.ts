@@ -1,9 +1,11 @@
 import { canNameOntology } from "../../protocol/ontologyNames.ts"
 import type { AxiomTypeCount } from "../../protocol/routes/header.ts"
+import { ownNamespace } from "../edits/naming.ts"
 import type { Router } from "../http/Router.ts"
 import { OntologyHeader } from "../indexes/OntologyHeader.ts"
-import type { Axiom, AxiomType, Iri } from "../owl/axioms.ts"
+import type { Axiom, AxiomOf, AxiomType, Iri } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
+import { entityKinds } from "../owl/Ontology.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -86,10 +88,12 @@ export function headerRoutes(router: Router, services: Services): void {
       const header = OntologyHeader.of(open)
       const old = header.statements("OntologyIri")
       const oldVersion = header.statements("VersionIri")
+      const oldPrefixes = former === undefined ? [] : unusedPrefixes(open, ownNamespace(former))
+      const prefixes = oldPrefixes.map(prefix => ({ ...prefix, namespace: ownNamespace(iri) }))
       return commitHeader(
         open,
         user,
-        { added, removed: [...old, ...oldVersion] },
+        { added: [...added, ...prefixes], removed: [...old, ...oldVersion, ...oldPrefixes] },
         "Change ontology IRI",
         "updateOntologyIri",
         { value: iri, oldValue: old[0]?.iri ?? "", versionIri, oldVersionIri: oldVersion[0]?.iri ?? "" },
@@ -97,6 +101,17 @@ export function headerRoutes(router: Router, services: Services): void {
     })
     return { ...result, ...moved }
   })
+}
+
+/** Short names of a namespace without entities: in a new ontology they follow its IRI. */
+function unusedPrefixes(open: OpenOntology, namespace: string): AxiomOf<"Prefix">[] {
+  const isUsed = entityKinds.some(kind =>
+    [...open.ontology.entities(kind)].some(iri => iri.startsWith(namespace)),
+  )
+  if (isUsed) return []
+  return OntologyHeader.of(open)
+    .statements("Prefix")
+    .filter(prefix => prefix.namespace === namespace)
 }
 
 function ontologyName(text: string, what: string, former: Iri | undefined): Iri {
