@@ -676,6 +676,7 @@ test("OBO: a property goes with the last term that uses it", async () => {
 const stale = "This was changed or removed meanwhile. Reload and try again."
 const itself = "cannot be put in relation to itself."
 const refusals: [op: Record<string, string> & { type: EditType }, kind: RefusalKind, text: string][] = [
+  [{ type: "createClass", iri: "other:Soup" }, "invalid", "The prefix “other:” is not declared."],
   [{ type: "createClass", iri: ":lunch" }, "conflict", "“lunch” is an individual."],
   [{ type: "createClass", iri: ":Pizza" }, "conflict", "An entity with this IRI already exists."],
   [

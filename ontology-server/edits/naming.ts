@@ -95,9 +95,12 @@ export function newIri(open: NamedOntology, text: string, wanted?: EntityKind): 
   return iri
 }
 
-function prefixedIri({ names }: NamedOntology, text: string): Iri | undefined {
-  const iri = /^[^\s:]*:[^\s:]+$/.test(text) ? names.expand(text) : undefined
-  return iri === text ? undefined : iri
+function prefixedIri(open: NamedOntology, text: string): Iri | undefined {
+  const iri = /^[^\s:]*:[^\s:]+$/.test(text) ? open.names.expand(text) : text
+  if (iri !== undefined && iri !== text) return iri
+  // Taken as a name it would become an IRI that nobody means.
+  if (/^[a-z][\w.-]*:[^\s:]+$/i.test(text)) throw new Refusal("invalid", whyUnknown(open, text))
+  return undefined
 }
 
 function namespaceOf(open: NamedOntology): string {

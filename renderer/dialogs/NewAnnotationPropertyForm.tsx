@@ -1,5 +1,6 @@
 import { Check, X } from "lucide-react"
 import { useState } from "react"
+import { expandPrefixedName } from "../core/iriNames.ts"
 import { Field } from "../ui/Field.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
 import { IriInput } from "../ui/IriInput.tsx"
@@ -26,7 +27,7 @@ export function NewAnnotationPropertyForm({
   const [label, setLabel] = useState("")
   const [iri, setIri] = useState("")
   const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
-  const newIri = iri.trim()
+  const newIri = expandPrefixedName(iri.trim())
   const isTaken = availableProperties.some(({ id }) => id === newIri)
   const canCreate = label.trim() !== "" && newIri !== "" && !isTaken
 

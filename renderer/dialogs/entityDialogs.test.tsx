@@ -123,29 +123,39 @@ test("an answer that does not come is told, and leaves the choice to wait or to 
   expect(onClose).toHaveBeenCalledOnce()
 })
 
-test("an annotation property that was missing is the one that the text goes to", async () => {
-  const onAdd = vi.fn()
-  const onClose = vi.fn()
-  render(
-    <AnnotationEditorDialog
-      isOpen
-      availableProperties={[]}
-      ontologyNamespace="http://x.org/p#"
-      onCreateProperty={async () => {}}
-      onAdd={onAdd}
-      onClose={onClose}
-    />,
-  )
-  screen.getByRole("heading", { name: "rdfs:label" })
-  await userEvent.click(screen.getByRole("button", { name: "Add annotation property" }))
-  await userEvent.keyboard("definition{Enter}")
-  await screen.findByRole("heading", { name: "definition" })
-  await userEvent.keyboard("Flat bread{Escape}")
-  await userEvent.click(screen.getByRole("button", { name: "Keep editing" }))
-  expect(onClose).not.toHaveBeenCalled()
-  await userEvent.click(screen.getByRole("button", { name: "OK" }))
-  expect(onAdd.mock.lastCall?.slice(0, 2)).toEqual(["http://x.org/p#definition", "Flat bread"])
-})
+test.each([
+  ["definition{Enter}", "definition", "http://x.org/p#definition"],
+  [
+    "definition{Tab}skos:definition{Enter}",
+    "skos:definition",
+    "http://www.w3.org/2004/02/skos/core#definition",
+  ],
+])(
+  "an annotation property that was missing is the one that the text goes to: %s",
+  async (typed, name, iri) => {
+    const onAdd = vi.fn()
+    const onClose = vi.fn()
+    render(
+      <AnnotationEditorDialog
+        isOpen
+        availableProperties={[]}
+        ontologyNamespace="http://x.org/p#"
+        onCreateProperty={async () => {}}
+        onAdd={onAdd}
+        onClose={onClose}
+      />,
+    )
+    screen.getByRole("heading", { name: "rdfs:label" })
+    await userEvent.click(screen.getByRole("button", { name: "Add annotation property" }))
+    await userEvent.keyboard(typed)
+    await screen.findByRole("heading", { name })
+    await userEvent.keyboard("Flat bread{Escape}")
+    await userEvent.click(screen.getByRole("button", { name: "Keep editing" }))
+    expect(onClose).not.toHaveBeenCalled()
+    await userEvent.click(screen.getByRole("button", { name: "OK" }))
+    expect(onAdd.mock.lastCall?.slice(0, 2)).toEqual([iri, "Flat bread"])
+  },
+)
 
 test("an annotation is written without the mouse leaving the way: property, value, Enter", async () => {
   const onAdd = vi.fn()
