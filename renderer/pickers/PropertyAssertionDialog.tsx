@@ -145,7 +145,7 @@ function OpenDialog(props: Omit<PropertyAssertionDialogProps, "isOpen">) {
             />
           ) : (
             <>
-              <Field label="Value">
+              <Field label="Value" hint="Enter confirms, Shift+Enter begins a new line">
                 {field => (
                   <TextArea
                     {...field}
@@ -154,6 +154,11 @@ function OpenDialog(props: Omit<PropertyAssertionDialogProps, "isOpen">) {
                     placeholder="Enter literal value..."
                     value={target.text}
                     onChange={event => setTarget({ text: event.target.value })}
+                    onKeyDown={event => {
+                      if (event.key !== "Enter" || event.shiftKey) return
+                      event.preventDefault()
+                      event.currentTarget.form?.requestSubmit()
+                    }}
                   />
                 )}
               </Field>

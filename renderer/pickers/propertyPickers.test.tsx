@@ -190,9 +190,8 @@ test("a value gets the datatype that its property asks for, and a text its langu
   await userEvent.clear(screen.getByLabelText("Value"))
   await userEvent.selectOptions(screen.getByLabelText("Datatype"), "xsd:boolean")
   await userEvent.click(row("weight"))
-  // Enter leads from the property to its value.
-  await userEvent.keyboard("{Enter}42")
-  await userEvent.click(button("OK"))
+  // Enter leads from the property to its value, and confirms that.
+  await userEvent.keyboard("{Enter}42{Enter}")
   expect(onConfirm).toHaveBeenCalledWith(
     expect.objectContaining({ propertyIri: iri("weight"), targetLabel: "42", datatype: "xsd:integer" }),
   )
