@@ -123,6 +123,7 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
           message: `This will make ${count} sibling classes below "${parent.label}" pairwise disjoint. Continue?`,
           confirmLabel: "Confirm",
           isHarmless: true,
+          isUndoable: true,
           onConfirm: () => void makeDisjoint(projectId),
         })
       },
