@@ -215,6 +215,11 @@ test("what git makes of an open file is taken over with its deletions, or put to
   await page.keyboard.press("Control+s")
   await page.getByRole("button", { name: "Update wine.ttl" }).click()
   await expect.poll(() => readFileSync(path, "utf8")).toMatch(/#Crimson.*#White/s)
+
+  await page.keyboard.press("Control+z")
+  await expect(row("Red")).toBeVisible()
+  await page.keyboard.press("Control+s")
+  await expect(page.getByRole("button", { name: "Update wine.ttl" })).toBeVisible()
 })
 
 test("an uploaded file is known by its place: what others make of it is noticed", async ({

@@ -8,7 +8,7 @@ import { onPageEvent } from "../../../../protocol/pageEvents.ts"
 import type { ChangedFile } from "../../../../protocol/records.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
-import { desktopFileOf } from "../../../core/desktopFiles.ts"
+import { describeDesktopFile, desktopFileOf } from "../../../core/desktopFiles.ts"
 import { getAuthHeaders, isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { toFile } from "../../../core/pickOntologyFile.ts"
@@ -136,8 +136,9 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
       },
 
       async updateFileOnDisk(pid) {
-        const { filePath } = desktopFileOf(fileIdIn(pid)) ?? {}
-        if (!filePath) return
+        const known = desktopFileOf(fileIdIn(pid))
+        if (!known) return
+        const { filePath, fileId } = known
         const name = fileNameIn(filePath)
         try {
           const answer = await fetch(exportUrl(pid, "own"), { headers: getAuthHeaders() })
@@ -147,8 +148,10 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
             filePath,
             decoder.decode(await answer.arrayBuffer()),
           )
-          if (isWritten)
-            notificationService.success("File Updated", `${name} on your computer is up to date.`)
+          if (!isWritten) return
+          // Who keeps the file up to date is offered it with every save.
+          describeDesktopFile(fileId, { isCopyTold: false })
+          notificationService.success("File Updated", `${name} on your computer is up to date.`)
         } catch (error) {
           notificationService.error(`${name} was not updated`, apiErrorText(error, "Please try again."))
         }
