@@ -19,7 +19,6 @@ import {
   defaultRequestTimeoutMs,
   isLongOperationUrl,
   isUploadUrl,
-  longRequestTimeoutMs,
   requestTimeoutFor,
 } from "./requestTimeouts.ts"
 
@@ -136,88 +135,66 @@ export class ApiClient {
     ...[request]: RequestArguments<Name>
   ): Promise<Content<RouteAnswer<Name>>> {
     const { baseUrl = "", params, query, body, edit, ...options } = (request ?? {}) as AnyRequest
-    const [method] = name.split(" ")
+    const method = name.slice(0, name.indexOf(" ")).toLowerCase() as
+      | "get"
+      | "post"
+      | "put"
+      | "patch"
+      | "delete"
     const url = baseUrl + routePath(name, params)
     const fields: QueryParameters = { ...query, ...copyParams(name, query) }
     const draft = changesDraft(name, fields)
-    const sent = this.#sendAs(method, url, fields, body, options).catch(error => {
+    const withFields = Object.keys(fields).length > 0 ? { ...options, params: fields } : options
+    const sent = (
+      method === "get" || method === "delete"
+        ? this[method](url, fields, options)
+        : this[method](url, body, withFields)
+    ).catch(error => {
       if (params?.pid && readField(error.data, "outdated") === true) announceUnknownChanges(params.pid, draft)
       throw error
     })
     if (edit) noteEditUnderWay(sent)
     const answer = contentOf(await sent)
-    if (params?.pid && method !== "GET") announceAnswer(params.pid, answerAs(answer), edit, draft)
+    if (params?.pid && method !== "get") announceAnswer(params.pid, answerAs(answer), edit, draft)
     return answer as Content<RouteAnswer<Name>>
-  }
-
-  async #sendAs(
-    method: string | undefined,
-    url: string,
-    query: QueryParameters | undefined,
-    body: unknown,
-    options: RequestOptions,
-  ): Promise<unknown> {
-    const withQuery = query && Object.keys(query).length > 0 ? { ...options, params: query } : options
-    if (method === "POST") return this.post(url, body, withQuery)
-    if (method === "PUT") return this.put(url, body, withQuery)
-    if (method === "PATCH") return this.patch(url, body, withQuery)
-    if (method === "DELETE") return this.delete(url, query, options)
-    return this.get(url, query, options)
   }
 
   async get<Answer = unknown>(
     url: RouteAddress<Answer>,
     params?: QueryParameters,
-    options: RequestOptions = {},
+    options?: RequestOptions,
   ): Promise<Answer> {
     return this.#send({ ...options, method: "GET", url, params })
   }
 
-  async post<Answer = unknown>(
-    url: string,
-    body?: unknown,
-    options: BodyRequestOptions = {},
-  ): Promise<Answer> {
-    return this.#send({ ...postOptions(url, body, options), method: "POST", url, data: body })
+  async post<Answer = unknown>(url: string, data?: unknown, options?: BodyRequestOptions): Promise<Answer> {
+    return this.#send({ ...options, method: "POST", url, data })
   }
 
-  async put<Answer = unknown>(
-    url: string,
-    body?: unknown,
-    options: BodyRequestOptions = {},
-  ): Promise<Answer> {
-    return this.#send({ ...options, method: "PUT", url, data: body })
+  async put<Answer = unknown>(url: string, data?: unknown, options?: BodyRequestOptions): Promise<Answer> {
+    return this.#send({ ...options, method: "PUT", url, data })
   }
 
-  async patch<Answer = unknown>(
-    url: string,
-    body?: unknown,
-    options: BodyRequestOptions = {},
-  ): Promise<Answer> {
-    return this.#send({ ...options, method: "PATCH", url, data: body })
+  async patch<Answer = unknown>(url: string, data?: unknown, options?: BodyRequestOptions): Promise<Answer> {
+    return this.#send({ ...options, method: "PATCH", url, data })
   }
 
   async delete<Answer = unknown>(
     url: RouteAddress<Answer>,
     params?: QueryParameters,
-    options: RequestOptions = {},
+    options?: RequestOptions,
   ): Promise<Answer> {
     return this.#send({ ...options, method: "DELETE", url, params })
   }
 
   async #send<Answer>(request: HttpRequest): Promise<Answer> {
-    return answerAs(
-      this.#relay ? await this.#relay.postViaVSCode(request) : await this.#sendDirectly(request),
-    )
-  }
-
-  async #sendDirectly(request: HttpRequest): Promise<unknown> {
+    if (this.#relay) return answerAs(await this.#relay.postViaVSCode(request))
     const { status, data } = await this.#http
-      .request<unknown>({ ...request, ...this.#addressed(request) })
+      .request<unknown>({ ...request, ...postOptions(request), ...this.#addressed(request) })
       .catch(error => Promise.reject(this.#directError(error)))
     // The server answers with records. A text comes from somebody in between, such as a network that asks to sign in.
     if (typeof data === "string" && data !== "") throw new ApiError(notTheServer, status, data)
-    return data
+    return answerAs(data)
   }
 
   /** Adds where the request goes and who asks. */
@@ -339,18 +316,18 @@ function setCurrentBaseUrl(address: string): void {
 }
 
 /** Uploads and long operations take the time they need; others what the caller allows. */
-function postOptions(url: string, body: unknown, options: BodyRequestOptions): BodyRequestOptions {
-  const isLong = isUploadUrl(url) || isLongOperationUrl(url)
-  const timeout =
-    body instanceof FormData ? requestTimeoutFor(url) : isLong ? longRequestTimeoutMs : options.timeout
-  const onUploadProgress = (progress: UploadProgress) => {
-    options.onUploadProgress?.(progress)
-    if (isUploadUrl(url)) reportUploadProgress(uploadProjectIdFromUrl(url), progress)
-  }
+function postOptions({ method, url, data, timeout, onUploadProgress }: HttpRequest): AxiosRequestConfig {
+  if (method !== "POST") return {}
+  const isUpload = isUploadUrl(url)
+  const isUnhurried = isUpload || isLongOperationUrl(url) || data instanceof FormData
   return {
-    ...options,
-    timeout: timeout ?? defaultRequestTimeoutMs,
-    ...(options.onUploadProgress || isUploadUrl(url) ? { onUploadProgress } : {}),
+    timeout: isUnhurried ? requestTimeoutFor(url) : (timeout ?? defaultRequestTimeoutMs),
+    ...(isUpload && {
+      onUploadProgress(progress) {
+        onUploadProgress?.(progress)
+        reportUploadProgress(uploadProjectIdFromUrl(url), progress)
+      },
+    }),
   }
 }
 
