@@ -29,7 +29,3 @@ export async function getAuthToken({
   const stored = await request("auth:get").catch(() => null)
   return stored || localStorage.getItem("authToken") || ""
 }
-
-export function bearer(token: string | null): Record<string, string> {
-  return token ? { Authorization: `Bearer ${token}` } : {}
-}

@@ -1,7 +1,8 @@
+import { bearer } from "../../protocol/bearer.ts"
 import type { QueueFigures } from "../../protocol/routes/opening.ts"
 import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { checkImportStatus, type ImportOutcome } from "./checkImportStatus.ts"
-import { bearer, getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
+import { getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
 
 const pollIntervalMs = 1500
 /** Ten minutes; reported progress keeps a poller running for longer. */

@@ -1,7 +1,8 @@
+import { bearer } from "../../protocol/bearer.ts"
 import { nameTaken, type PageToHostMessages } from "../../protocol/hostMessages.ts"
 import type { OntologyFilePayload } from "../../protocol/records.ts"
 import { routeAddress } from "../../protocol/routes/routeAddress.ts"
-import { bearer, type HostSurroundings } from "./HostSurroundings.ts"
+import type { HostSurroundings } from "./HostSurroundings.ts"
 
 type PickedFile = Pick<OntologyFilePayload, "fileName" | "fileContent"> & { readonly isBase64?: boolean }
 
@@ -13,7 +14,7 @@ interface StoredFile {
 
 const unreachable = "The editor's server could not be reached. Please try again."
 
-/** Brings files of this computer to the page and into its projects. */
+/** Brings files of this computer to the page and into its projects. The bridge runs beside the page, out of reach of its client. */
 export class LocalFiles {
   readonly #surroundings: HostSurroundings
 

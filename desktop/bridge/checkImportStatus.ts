@@ -1,6 +1,7 @@
+import { bearer } from "../../protocol/bearer.ts"
 import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { fetchWithTimeout } from "./fetchWithTimeout.ts"
-import { bearer, getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
+import { getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
 
 export type ImportOutcome =
   | { readonly kind: "done" }

@@ -1,6 +1,7 @@
+import { bearer } from "../../protocol/bearer.ts"
 import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { fetchWithTimeout } from "./fetchWithTimeout.ts"
-import { bearer, getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
+import { getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
 
 /** The longest pause between two questions; small exports are done in the first short ones. */
 export const EXPORT_POLL_INTERVAL_MS = 3000

@@ -118,20 +118,16 @@ test("without a host the page uploads the bytes itself and tells why it failed",
   delete window.vscode
   delete window.desktopBridge
   const post = vi.spyOn(apiClient, "post").mockResolvedValueOnce({})
+  const sentFile = () => (post.mock.lastCall![1] as FormData).get("file")
   choice.holdPendingFile({ fileName: "wine.zip", fileContent: "UEsD", fileSize: 3, isBase64: true })
   choice.handleProjectSelected("a/b", "Wine")
-  const file = {
-    fileName: "wine.zip",
-    fileData: "data:application/rdf+xml;base64,UEsD",
-    fileSize: 3,
-    fileType: "owl",
-  }
-  expect(post).toHaveBeenCalledExactlyOnceWith("/api/projects/a%2Fb/files", file, {})
+  expect(post).toHaveBeenCalledExactlyOnceWith("/api/projects/a%2Fb/files", expect.any(FormData), {})
+  expect(sentFile()).toMatchObject({ name: "wine.zip", size: 3 })
 
   post.mockRejectedValueOnce(new ApiError("The workspace is full", 413))
   choice.holdPendingFile({ fileName: "é.owl", fileContent: "é", fileSize: 2 })
   choice.handleProjectSelected("p1", "Wine")
-  expect(post.mock.lastCall?.[1]).toMatchObject({ fileData: "data:application/rdf+xml;base64,w6k=" })
+  expect(sentFile()).toMatchObject({ name: "é.owl", size: 2 })
   const answers: HostToPageMessage[] = []
   window.addEventListener("message", ({ data }) => answers.push(data))
   const failure = { type: "importFailed", error: "The workspace is full", filename: "é.owl" }

@@ -2,7 +2,6 @@ import type { HostToPageMessages } from "../../protocol/hostMessages.ts"
 import { withoutExtension } from "../../protocol/ontologyFiles.ts"
 import type { FocusFilePayload, OntologyFilePayload } from "../../protocol/records.ts"
 import { editorWithoutFile } from "../core/AppRoute.ts"
-import { apiClient } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { type AppStore, noFile, noProject } from "../core/appState.ts"
 import { rememberLastOpened } from "../core/authRequests.ts"
@@ -11,7 +10,8 @@ import { readDesktopActiveFile, writeDesktopActiveFile } from "../core/desktopAc
 import { describeDesktopFile, desktopFileAt, desktopFileOf, linkDesktopFile } from "../core/desktopFiles.ts"
 import { isDesktopApp, postToPage, utf8ToBase64 } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
-import { type PickedFile, pickOntologyFile } from "../core/pickOntologyFile.ts"
+import { type PickedFile, pickOntologyFile, toFile } from "../core/pickOntologyFile.ts"
+import { storeProjectFile } from "../files/storeProjectFile.ts"
 import type { RouterActions } from "./useRouter.ts"
 
 export type ProjectAndFileChoice = ReturnType<typeof createProjectAndFileChoice>
@@ -185,27 +185,23 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
 
 /** Stores a file where no host does it. */
 export async function uploadPendingFileDirect(projectId: string, file: PickedFile): Promise<void> {
-  const { fileName, fileSize } = file
   try {
-    const { fileId } = await apiClient.request("POST /api/projects/{projectId}/files", {
-      params: { projectId },
-      body: {
-        fileName,
-        fileData: `data:application/rdf+xml;base64,${asBase64(file)}`,
-        fileSize,
-        fileType: "owl",
-      },
-    })
+    const { fileId, fileName } = await storeProjectFile(projectId, toFile(file))
     console.log("[App] ✅ Browser upload complete:", fileName)
     // The project's library is open by now and shows the file as soon as it hears of it.
-    postToPage({ type: "fileReady", projectId, uploadedFileId: fileId, uploadedFileName: fileName })
+    postToPage({
+      type: "fileReady",
+      projectId,
+      ...(fileId && { uploadedFileId: fileId }),
+      uploadedFileName: fileName,
+    })
   } catch (error) {
     console.error("[App] ❌ Browser upload failed:", error)
     postToPage({
       type: "importFailed",
       projectId,
       error: apiErrorText(error, "Please try again."),
-      filename: fileName,
+      filename: file.fileName,
     })
   }
 }

@@ -1,10 +1,10 @@
 import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
+import { authenticatedFetch } from "../core/hostEnvironment.ts"
 import {
   announceExportStatus,
   downloadExportBlob,
-  exportAuthHeaders,
   exportDownloadTimeout,
   exportPollInterval,
   exportTimeLimit,
@@ -71,7 +71,7 @@ async function saveExport(
 ): Promise<Blob | undefined> {
   const download = async () => {
     const address = routeAddress("GET /api/ontology/export-async/download/{jobId}", { params: { jobId } })
-    const answer = await fetch(baseUrl + address, { headers: exportAuthHeaders(), signal })
+    const answer = await authenticatedFetch(baseUrl + address, { signal })
     if (!answer.ok) throw new Error(`Export download failed (${answer.status}).`)
     return answer
   }

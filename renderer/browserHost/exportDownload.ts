@@ -1,8 +1,8 @@
 import { type ExportStatus, firePageEvent } from "../../protocol/pageEvents.ts"
 import { apiClient } from "../core/apiClient.ts"
-import { localStore } from "../core/browserStorage.ts"
 
 export { downloadBlob as downloadExportBlob } from "../core/downloadBlob.ts"
+export { getAuthHeaders as exportAuthHeaders } from "../core/hostEnvironment.ts"
 
 export const exportPollInterval = 3000
 export const exportTimeLimit = 3_600_000
@@ -40,11 +40,6 @@ export function announceExportStatus(
   status: ExportStatus["status"],
 ): void {
   firePageEvent("kelvarin:export-status", { projectId, filename, status })
-}
-
-export function exportAuthHeaders(): Record<string, string> {
-  const token = localStore.get("authToken")
-  return token ? { Authorization: `Bearer ${token}` } : {}
 }
 
 /** Writes a download into the file that the user chose, piece by piece; false when there is nothing to write. */

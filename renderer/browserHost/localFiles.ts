@@ -10,7 +10,7 @@ import { failureStatus } from "../core/serverAnswers.ts"
 import { uploadFailureText } from "../files/fileUploads.ts"
 import { newOntologyTemplate } from "../files/newOntologyTemplate.ts"
 import { findStoredFile, refuseTypedName } from "../files/projectFiles.ts"
-import { storeFile as storeProjectFile } from "../files/storeFile.ts"
+import { storeProjectFile } from "../files/storeProjectFile.ts"
 
 /** Lets the user pick a file; without a project the page asks which one gets it. */
 export async function bridgeOpenLocalFile({

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
+import { apiClient } from "../core/apiClient.ts"
 import { testToken } from "../core/testToken.ts"
 import { bridgeUploadOntology, importWait } from "./uploadOntology.ts"
 import * as uploads from "./uploads.ts"
@@ -15,8 +16,8 @@ beforeEach(() => {
   answers = []
   statuses = [{ status: "COMPLETED", fileId: "f1" }]
   sent.mockReset().mockResolvedValue({ ok: true, status: 200, text: '{"success":true,"projectId":"wine"}' })
-  vi.stubGlobal("fetch", async (url: string) =>
-    Response.json(url.includes("/status/") ? (statuses.length > 1 ? statuses.shift() : statuses[0]) : {}),
+  vi.spyOn(apiClient, "get").mockImplementation(async url =>
+    url.includes("/status/") ? (statuses.length > 1 ? statuses.shift() : statuses[0]) : {},
   )
   window.addEventListener("message", listener)
 })

@@ -1,8 +1,8 @@
 import type { HostToPageMessages, PageToHostMessage } from "../../protocol/hostMessages.ts"
 import { withoutExtension } from "../../protocol/ontologyFiles.ts"
 import type { ProjectFile } from "../../protocol/routes/files.ts"
-import { type RouteAddress, routeAddress } from "../../protocol/routes/routeAddress.ts"
-import { getGatewayUrl } from "../core/apiClient.ts"
+import { routeAddress } from "../../protocol/routes/routeAddress.ts"
+import { apiClient, getGatewayUrl } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
 import { postToPage } from "../core/hostEnvironment.ts"
 import { readField, readText } from "../core/readField.ts"
@@ -78,13 +78,13 @@ async function isHeld(id: string): Promise<boolean> {
 }
 
 function askStatus(id: string) {
-  return ask(routeAddress("GET /api/ontology/status/{id}", { params: { id } }))
+  return ifAnswered(apiClient.request("GET /api/ontology/status/{id}", { params: { id } }))
 }
 
 /** Opens the file of that name which the user has stored before; false when there is none. */
 async function openDuplicate(uploadId: string, fileName: string): Promise<boolean> {
   const query = { filename: fileName }
-  const answer = await ask(routeAddress("GET /api/ontology/check-duplicate", { query }))
+  const answer = await ifAnswered(apiClient.request("GET /api/ontology/check-duplicate", { query }))
   if (fieldIn(answer, "isDuplicate") !== true) return false
   const file = fieldIn(answer, "existingFile")
   const projectId = textIn(answer, "projectId") ?? uploadId
@@ -229,21 +229,19 @@ function pauseBefore(poll: number): number {
 
 async function findFileId(projectId: string, fileName: string): Promise<string | undefined> {
   await delay(1000)
-  const answer = await ask(routeAddress("GET /api/projects/{projectId}/files", { params: { projectId } }))
+  const asked = apiClient.request("GET /api/projects/{projectId}/files", { params: { projectId } })
+  const answer = await ifAnswered(asked)
   const nameOf = (file: ProjectFile) => file.name ?? readText(file, "filename") ?? readText(file, "fileName")
   const file = listIn(answer, "files")?.find(entry => nameOf(entry)?.toLowerCase() === fileName.toLowerCase())
   return file?.id ?? readText(file, "fileId")
 }
 
-/** Empty when the server does not answer, or not in JSON: what depends on it then goes on without. */
-async function ask<Answer>(address: RouteAddress<Answer>): Promise<Partial<Answer>> {
-  try {
-    const answer = await fetch(getGatewayUrl() + address, { headers: authHeaders() })
-    return (await answer.json()) as Answer
-  } catch (error) {
-    console.warn("[BrowserBridge] No answer:", address.split("?")[0], error)
+/** Empty when the server does not answer: what depends on it then goes on without. */
+function ifAnswered<Answer>(asked: Promise<Answer>): Promise<Partial<Answer>> {
+  return asked.catch(error => {
+    console.warn("[BrowserBridge] No answer:", error)
     return {}
-  }
+  })
 }
 
 function parsed(text: string): unknown {

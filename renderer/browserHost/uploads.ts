@@ -12,6 +12,8 @@ export interface UploadResult {
 
 type Headers = Readonly<Record<string, string | undefined>>
 
+/** Large bodies go past the page's client: whoever sends them reads the answer itself, whatever its status. */
+
 const chunkSize = 20 * 1024 * 1024
 const retryPauses = [2000, 4000]
 

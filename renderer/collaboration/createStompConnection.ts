@@ -1,6 +1,7 @@
 import { Client } from "@stomp/stompjs"
 // The package's main file needs Node.
 import SockJS from "sockjs-client/dist/sockjs.min.js"
+import { bearer } from "../../protocol/bearer.ts"
 import { subscribeOnlineStatus } from "../core/hostEnvironment.ts"
 import {
   collabReconnectDelay,
@@ -70,7 +71,7 @@ export function createStompConnection(
       tries++
       token = refreshed ?? callbacks().getToken()
       refreshed = undefined
-      if (token) stomp.connectHeaders = { Authorization: `Bearer ${token}` }
+      if (token) stomp.connectHeaders = bearer(token)
       else giveUp("AUTH_MISSING")
     },
 

@@ -1,3 +1,4 @@
+import { bearer } from "../../protocol/bearer.ts"
 import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
 import { localStore } from "./browserStorage.ts"
 import { readText } from "./readField.ts"
@@ -135,8 +136,7 @@ export function arrayBufferToBase64(content: ArrayBuffer | Uint8Array): string {
 }
 
 export function getAuthHeaders(headers: Readonly<Record<string, string>> = {}): Record<string, string> {
-  const token = isDesktopApp() ? null : localStore.get("authToken")
-  return token ? { ...headers, Authorization: `Bearer ${token}` } : { ...headers }
+  return { ...headers, ...bearer(isDesktopApp() ? null : localStore.get("authToken")) }
 }
 
 /** As `getAuthHeaders`; the desktop's local user has no token, and shows the key of this launch instead. */

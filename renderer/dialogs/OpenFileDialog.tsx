@@ -4,7 +4,7 @@ import { firePageEvent } from "../../protocol/pageEvents.ts"
 import { hasCodeEditorHost, isDesktopApp } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { newOntologyTemplate } from "../files/newOntologyTemplate.ts"
-import { storeFile } from "../files/storeFile.ts"
+import { storeProjectFile } from "../files/storeProjectFile.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
@@ -199,7 +199,7 @@ function OpenFileRow({
 /** Stores an empty ontology in a project and gives its id; nothing after a failure, which is shown. */
 async function createProjectFile(projectId: string, fileName: string): Promise<string | undefined> {
   try {
-    return (await storeFile(projectId, new File([newOntologyTemplate(fileName)], fileName))).fileId
+    return (await storeProjectFile(projectId, new File([newOntologyTemplate(fileName)], fileName))).fileId
   } catch (error) {
     console.error("[OpenFileDialog] Failed to create new file:", error)
     const reason = error instanceof Error ? error.message : ""

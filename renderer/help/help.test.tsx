@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { UpdateInstallResult, UpdateStatus } from "../../protocol/records.ts"
 import { AuthProvider } from "../core/AuthContext.tsx"
+import { apiClient } from "../core/apiClient.ts"
 import { openFeedbackPage } from "../core/feedbackRoutes.ts"
 import { DesktopUpdateBanner } from "./DesktopUpdateBanner.tsx"
 import { DesktopDownloadPage } from "./downloads/DesktopDownloadPage.tsx"
@@ -120,13 +121,14 @@ test.each([
   [2048 * 1024 ** 3, "2048.0 GB"],
 ])("%s bytes are “%s”", (bytes, text) => expect(formatFileSize(bytes)).toBe(text))
 
+function offerInstallers(latest: object): void {
+  vi.spyOn(apiClient, "post").mockResolvedValue({})
+  vi.spyOn(apiClient, "get").mockResolvedValue({ latest })
+}
+
 test("the download page offers what there is, and starts a download once", async () => {
   const entry = { version: "2.0.0", size: 1536, releaseNotes: "" }
-  answers.mockImplementation(async url =>
-    Response.json(
-      url.includes("info") ? { latest: { "mac-arm64": entry, "mac-x64": entry, "linux-x64": entry } } : {},
-    ),
-  )
+  offerInstallers({ "mac-arm64": entry, "mac-x64": entry, "linux-x64": entry })
   const open = vi.spyOn(window, "open").mockReturnValue(null)
   render(<DesktopDownloadPage />)
   await userEvent.click(await screen.findByRole("button", { name: "Mac" }))
@@ -140,7 +142,7 @@ test("the download page offers what there is, and starts a download once", async
 })
 
 test("a server without installers says just that", async () => {
-  answers.mockImplementation(async () => Response.json({ latest: {} }))
+  offerInstallers({})
   render(<DesktopDownloadPage />)
   await screen.findByText("This server offers no installer yet.")
   expect(screen.queryByText(/available now|Download|Installer v/)).toBeNull()

@@ -3,6 +3,7 @@ import { type RouteAddress, routeAddress } from "../../protocol/routes/routeAddr
 import { getGatewayUrl } from "../core/apiAddress.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { localStore } from "../core/browserStorage.ts"
+import { authenticatedFetch } from "../core/hostEnvironment.ts"
 import { failureStatus } from "../core/serverAnswers.ts"
 
 /** What the server knows of plugins, and what people think of them. */
@@ -11,12 +12,9 @@ const loginFirst = "Please log in to rate plugins"
 
 const getAuthToken = () => localStore.get("authToken")
 
+/** Past the page's client, whose failures do not tell the server's own words for a status. */
 export function askPluginService(address: RouteAddress, options: RequestInit = {}): Promise<Response> {
-  const token = getAuthToken()
-  return fetch(getGatewayUrl() + address, {
-    ...options,
-    headers: { "Content-Type": "application/json", ...(token && { Authorization: `Bearer ${token}` }) },
-  })
+  return authenticatedFetch(getGatewayUrl() + address, options)
 }
 
 async function read<Answer>(what: string, address: RouteAddress<Answer>): Promise<Answer> {

@@ -5,7 +5,7 @@ import { estimateImportTime } from "../../files/fileImports.ts"
 import { largeFile, refuseFile, slowFile, takenNameText, uploadFailureText } from "../../files/fileUploads.ts"
 import { newOntologyTemplate } from "../../files/newOntologyTemplate.ts"
 import { findStoredFile, formatFileSize } from "../../files/projectFiles.ts"
-import { freeCopyName, replaceStoredFile, storeFile } from "../../files/storeFile.ts"
+import { freeCopyName, replaceStoredFile, storeProjectFile } from "../../files/storeProjectFile.ts"
 import type { ShowLibraryNotice } from "./useLibraryNotice.ts"
 
 /** The file on its way to the server. */
@@ -86,7 +86,7 @@ export function useFileUploads({
         showLibraryNotice(`"${name}" was replaced. Undo in the editor takes that back.`, "success")
         return onStored(replaces)
       }
-      const { fileId } = await storeFile(projectId, file, { name, isNameFree, onUploadProgress })
+      const { fileId } = await storeProjectFile(projectId, file, { name, isNameFree, onUploadProgress })
       showLibraryNotice(
         isLarge
           ? `Large file "${name}" uploaded successfully! Processing in background...`

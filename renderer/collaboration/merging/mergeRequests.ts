@@ -2,7 +2,8 @@ import type { MergeAnalysis, MergeResult, MergeStrategy } from "../../../protoco
 import { routeAddress } from "../../../protocol/routes/routeAddress.ts"
 import { apiClient, getBaseUrl } from "../../core/apiClient.ts"
 import { draftParams } from "../../core/draftRequests.ts"
-import { getAuthHeaders } from "../../core/hostEnvironment.ts"
+import { authenticatedFetch } from "../../core/hostEnvironment.ts"
+import { storeProjectFile } from "../../files/storeProjectFile.ts"
 import { buildConflictResolutions, type ChosenActions } from "./mergeConflicts.ts"
 
 /** Where the merged ontology goes. */
@@ -78,21 +79,17 @@ export async function downloadMerged(
 ): Promise<{ readonly content: Blob; readonly fileName: string | undefined }> {
   const query = isNewFile ? {} : draftParams()
   const address = routeAddress("GET /api/ontology/files/{id}/download", { params: { id }, query })
-  const answer = await fetchDownloadWithTimeout(getBaseUrl() + address, { headers: getAuthHeaders() })
+  const answer = await fetchDownloadWithTimeout(getBaseUrl() + address)
   if (!answer.ok) throw new Error(failure)
   const [, fileName] = /filename="?([^";]+)/.exec(answer.headers.get("Content-Disposition") ?? "") ?? []
   return { content: await answer.blob(), fileName }
 }
 
-async function fetchDownloadWithTimeout(
-  url: string,
-  options: RequestInit,
-  timeout = downloadTimeout,
-): Promise<Response> {
+async function fetchDownloadWithTimeout(url: string, timeout = downloadTimeout): Promise<Response> {
   const controller = new AbortController()
   const timer = setTimeout(() => controller.abort(), timeout)
   try {
-    return await fetch(url, { ...options, signal: controller.signal })
+    return await authenticatedFetch(url, { signal: controller.signal })
   } catch (error) {
     throw controller.signal.aborted
       ? new Error(`Download timed out after ${Math.round(timeout / 1000)}s`)
@@ -109,9 +106,5 @@ export function storedFileName(typed: string): string {
 }
 
 export async function uploadMerged(projectId: string, content: Blob, fileName: string): Promise<void> {
-  const body = new FormData()
-  body.append("file", content, fileName)
-  body.append("fileName", fileName)
-  body.append("fileType", "application/rdf+xml")
-  await apiClient.request("POST /api/projects/{projectId}/files", { params: { projectId }, body })
+  await storeProjectFile(projectId, new File([content], fileName))
 }

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useRef, useState } from "react"
 import type { DownloadEntry, DownloadInfo, SystemRequirements } from "../../../protocol/routes/help.ts"
 import { routeAddress } from "../../../protocol/routes/routeAddress.ts"
 import { resolveGatewayUrl } from "../../core/apiAddress.ts"
+import { apiClient } from "../../core/apiClient.ts"
 import { isVSCodeWebview } from "../../core/hostEnvironment.ts"
 import { VersionBadge } from "../../core/VersionBadge.tsx"
 import { AppLogo } from "../../ui/AppLogo.tsx"
@@ -300,12 +301,9 @@ function useDownloadInfo() {
 }
 
 async function loadDownloadInfo(platform: DownloadPlatform): Promise<DownloadInfo> {
-  const base = resolveGatewayUrl()
   const query = { platform, event: "page_view", clientOs: detectClientOs() }
-  fetch(base + routeAddress("POST /api/downloads/track", { query }), { method: "POST" }).catch(() => {
+  apiClient.request("POST /api/downloads/track", { query }).catch(() => {
     // Only a count.
   })
-  const answer = await fetch(base + routeAddress("GET /api/downloads/info", {}))
-  if (!answer.ok) throw new Error("Failed to load release info")
-  return answer.json()
+  return apiClient.request("GET /api/downloads/info")
 }

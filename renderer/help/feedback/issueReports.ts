@@ -1,3 +1,4 @@
+import { bearer } from "../../../protocol/bearer.ts"
 import type { FeedbackContext, FeedbackKind } from "../../../protocol/pageEvents.ts"
 import { routeAddress } from "../../../protocol/routes/routeAddress.ts"
 import { getCloudGatewayUrl, resolveGatewayUrl } from "../../core/apiAddress.ts"
@@ -66,7 +67,10 @@ export function collectSystemInfo() {
   }
 }
 
-/** Never fails: whatever goes wrong is said in the result. An abort by `signal` is one of those. */
+/**
+ * Never fails: whatever goes wrong is said in the result. An abort by `signal` is one of those. It goes past the page's
+ * client, because a refusal by the maker's service says nothing of the session here.
+ */
 export async function submitIssueReport(
   input: IssueReportInput,
   signal?: AbortSignal,
@@ -76,7 +80,7 @@ export async function submitIssueReport(
     const answer = await fetch(issueReportBaseUrl() + routeAddress("POST /api/v1/issues/report", {}), {
       method: "POST",
       body: formOf(input),
-      headers: input.token ? { Authorization: `Bearer ${input.token}` } : {},
+      headers: bearer(input.token),
       ...(signal && { signal }),
     })
     const body: unknown = await answer.json()

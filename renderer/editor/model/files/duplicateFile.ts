@@ -10,7 +10,7 @@ import {
   findStoredFile,
   refuseTypedName,
 } from "../../../files/projectFiles.ts"
-import { replaceStoredFile, storeFile } from "../../../files/storeFile.ts"
+import { replaceStoredFile, storeProjectFile } from "../../../files/storeProjectFile.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 type DuplicateFileAction = PageToHostMessages["duplicateFilePromptResponse"]["action"]
@@ -62,7 +62,7 @@ export const duplicateFileGroup: ScreenGroup<DuplicateFileGroup> = {
   },
   operations: (set, get) => {
     async function addAndOpen(projectId: string, file: File, name = file.name): Promise<void> {
-      const { fileId, fileName } = await storeFile(projectId, file, { name })
+      const { fileId, fileName } = await storeProjectFile(projectId, file, { name })
       if (fileId) await get().handleLoadProjectFile(fileId, fileName)
     }
 

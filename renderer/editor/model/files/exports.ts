@@ -3,7 +3,7 @@ import { EXPORT_FORMAT_EXTENSIONS } from "../../../codeView/codeFormats.ts"
 import { getBaseUrl } from "../../../core/apiClient.ts"
 import { downloadBlob } from "../../../core/downloadBlob.ts"
 import { isDraftRequestMode, requestAddress } from "../../../core/draftRequests.ts"
-import { getAuthHeaders, isHostBridged, resolveUserId } from "../../../core/hostEnvironment.ts"
+import { authenticatedFetch, isHostBridged, resolveUserId } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -34,7 +34,7 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
 
     async function run(projectId: string, format: string, filename: string): Promise<void> {
       if (!window.vscode) {
-        const answer = await fetch(exportUrl(projectId, format), { headers: getAuthHeaders() })
+        const answer = await authenticatedFetch(exportUrl(projectId, format))
         if (!answer.ok) throw new Error(`Export failed: HTTP ${answer.status}`)
         downloadBlob(await answer.blob(), filename)
         return tell({ kind: "complete" }, filename)

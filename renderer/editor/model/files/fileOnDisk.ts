@@ -9,11 +9,11 @@ import type { ChangedFile } from "../../../../protocol/records.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { describeDesktopFile, desktopFileOf } from "../../../core/desktopFiles.ts"
-import { getAuthHeaders, isDesktopApp } from "../../../core/hostEnvironment.ts"
+import { authenticatedFetch, isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { toFile } from "../../../core/pickOntologyFile.ts"
 import { fileIdIn } from "../../../files/fileImports.ts"
-import { replaceStoredFile } from "../../../files/storeFile.ts"
+import { replaceStoredFile } from "../../../files/storeProjectFile.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { exportUrl } from "./exports.ts"
 import { isFileOpenInProgress } from "./isFileOpenInProgress.ts"
@@ -141,7 +141,7 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
         const { filePath, fileId } = known
         const name = fileNameIn(filePath)
         try {
-          const answer = await fetch(exportUrl(pid, "own"), { headers: getAuthHeaders() })
+          const answer = await authenticatedFetch(exportUrl(pid, "own"))
           if (!answer.ok) throw new Error("The server did not answer.")
           const decoder = new TextDecoder("utf-8", { ignoreBOM: true })
           const isWritten = await window.desktopBridge?.writeBack(

@@ -3,7 +3,7 @@ import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { localStore } from "../../../core/browserStorage.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { importKey } from "../../../files/fileImports.ts"
-import { storeFile } from "../../../files/storeFile.ts"
+import { storeProjectFile } from "../../../files/storeProjectFile.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenInputs, EditorScreenModel } from "../types.ts"
 import { nothingLoading } from "./loadingMarks.ts"
@@ -101,7 +101,7 @@ export const screenLifeGroup: ScreenGroup<ScreenLifeGroup> = {
             projectName,
             files.map(file => file.filename),
           )
-          const stored = await storeFile(parentProjectId, newOntologyFile(fileName))
+          const stored = await storeProjectFile(parentProjectId, newOntologyFile(fileName))
           if (!isWanted()) return
           if (!stored.fileId) throw new Error("The server did not say where it stored the file")
           await get().handleLoadProjectFile(stored.fileId, stored.fileName)

@@ -19,8 +19,8 @@ interface StoredFile {
   readonly fileName: string
 }
 
-/** Adds a file to a project. */
-export async function storeFile(
+/** Adds a file to a project: the page's one way for that. */
+export async function storeProjectFile(
   projectId: string,
   file: File,
   { name = file.name, isNameFree = false, onUploadProgress }: Storing = {},
