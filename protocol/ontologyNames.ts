@@ -3,3 +3,8 @@ export function canNameOntology(iri: string, former = ""): boolean {
   const isUrn = (name: string) => /^urn:./i.test(name)
   return /^https?:\/\/./i.test(iri) || (iri !== "" && iri === former) || (isUrn(iri) && isUrn(former))
 }
+
+/** What a name becomes behind a namespace, which holds no blanks. */
+export function nameToIriLocalPart(name: string): string {
+  return name.trim().replace(/\s+/g, "_")
+}

@@ -1,3 +1,4 @@
+import { nameToIriLocalPart } from "../../protocol/ontologyNames.ts"
 import { readClassExpression, readTyped } from "../entities/readClassExpression.ts"
 import { namespaceOfIri } from "../indexes/EntityIndex.ts"
 import { OntologyHeader } from "../indexes/OntologyHeader.ts"
@@ -85,7 +86,7 @@ export function readIriList(open: NamedOntology, text: string, kinds: readonly E
 export function newIri(open: NamedOntology, text: string, wanted?: EntityKind): Iri {
   const iri = scheme.test(text)
     ? text
-    : (prefixedIri(open, text) ?? namespaceOf(open) + text.replace(/\s+/g, "_"))
+    : (prefixedIri(open, text) ?? namespaceOf(open) + nameToIriLocalPart(text))
   if (!isAbsoluteIri(iri)) throw new Refusal("invalid", "An IRI holds no blanks, quotes or angle brackets.")
   if (isStandardIri(iri)) throw new Refusal("invalid", "Entities of the standard vocabulary exist already.")
   const known = open.names.kindsOf(iri)

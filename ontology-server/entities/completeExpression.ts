@@ -1,3 +1,4 @@
+import { nameToIriLocalPart } from "../../protocol/ontologyNames.ts"
 import type { ExpressionOffer, ReadName } from "../../protocol/routes/edits.ts"
 import { localName } from "../indexes/EntityIndex.ts"
 import type { EntityKind } from "../owl/axioms.ts"
@@ -32,7 +33,7 @@ export function readEntityName(open: NamedOntology, name: string, kind: EntityKi
   const offers = namesBeginningWith(open, plain, [kind]).map(found => ({ start: 0, ...found }))
   try {
     // Without a label the IRI has to do, which holds no blanks.
-    const local = plain.replace(/\s+/g, "_")
+    const local = nameToIriLocalPart(plain)
     const iri = [...plainSpellings(name), local].map(text => open.names.find(text, [kind])).find(Boolean)
     if (!iri && open.names.labelledOtherwise(plain, [kind]).length > 0) return { offers, isShared: true }
     const other = iri ? undefined : open.names.find(local, entityKinds)

@@ -1,3 +1,4 @@
+import { nameToIriLocalPart } from "../../protocol/ontologyNames.ts"
 import {
   defaultEntityCreationPreferences,
   type EntityCreationPreferences,
@@ -35,10 +36,6 @@ export function typedName(text: string): string {
     .replace(/[\u00ad\u200b\u2060\ufeff]/g, "")
     .replace(/[\u00a0\u202f]/g, " ")
     .trim()
-}
-
-export function nameToIriLocalPart(name: string): string {
-  return name.trim().replace(/\s+/g, "_")
 }
 
 /** The label to store: empty when the IRI already reads like the name. */

@@ -1,3 +1,4 @@
+import { nameToIriLocalPart } from "../../../../protocol/ontologyNames.ts"
 import type { DlQueryResult, DlQueryType } from "../../../../protocol/routes/reasoning.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
@@ -98,8 +99,7 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
       )
       const target = /^https?:\/\//.test(name) ? name : named?.id
       if (!target) throw new Error("Only simple class names are supported for Add to Ontology right now.")
-      const localName = className.trim().replace(/\s+/g, "_")
-      const iri = namespaceOf(target) + localName
+      const iri = namespaceOf(target) + nameToIriLocalPart(className)
       await mutationService.addDlQueryClassViaMutations(projectId, iri, className, target)
     }
 
