@@ -51,6 +51,7 @@ test("on a phone one signs in, corrects a label and signs out again", async ({ t
   const edit = editor.getByRole("button", { name: "Edit rdfs:label" })
   await expect(edit.locator("..")).toHaveCSS("opacity", "1")
   await tap(edit)
+  await expect(page.getByRole("combobox", { name: "Datatype" })).toBeInViewport({ ratio: 1 })
   await page.getByRole("textbox", { name: "Value" }).fill("Painting")
   await tap(button("OK"))
   await expect(page.getByRole("treeitem", { name: "Painting" })).toBeVisible()

@@ -33,7 +33,8 @@ test("mails go out over SMTP; whom no mail reaches is not invited", async () => 
   expect((await invite("new@x.org")).status).toBe(200)
   expect(lines).toContain("MAIL FROM:<studio@x.org>")
   expect(lines.filter(line => line.startsWith("RCPT"))).toEqual(["RCPT TO:<new@x.org>"])
-  expect(lines.join("\n")).toContain("/invitation?token=")
+  // Its long lines are broken somewhere.
+  expect(lines.join("\n").replaceAll("=\n", "")).toContain("/invitation?token=")
 
   await close()
   expect(await invite("late@x.org")).toMatchObject({ status: 500, body: { error: /nobody was invited/ } })

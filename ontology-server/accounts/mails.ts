@@ -58,7 +58,7 @@ export function mailTexts(site: () => string): MailTexts {
         subject: `${harmless(invitedBy.name, "Somebody")} invites you to ${workspace}`,
         text: [
           `${harmless(invitedBy.name, "Somebody")} (${invitedBy.email}) invites you to work together in ${workspace} in Kelvarin Studio.`,
-          `To accept or decline, open this link:\n${link("invitation", id)}`,
+          `To accept, open this link:\n${link("invitation", id)}`,
         ].join("\n\n"),
       }
     },

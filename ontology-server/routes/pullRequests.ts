@@ -72,8 +72,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
     const request = await pullRequests.get(params.pid, params.prId)
     const merged = mergedIn(shared).get(request.id)
     const now = statusOf(withOutcome(request, merged))
-    if (now !== status)
-      throw new Refusal("conflict", `This pull request is ${statusWords[now]}. Load the list again.`)
+    if (now !== status) throw new Refusal("conflict", `This pull request is ${statusWords[now]}.`)
     return { shared, request, merged }
   }
 

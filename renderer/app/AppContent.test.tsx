@@ -87,6 +87,13 @@ test("a file named on the command line waits on the desktop's start screen for i
   ])
 })
 
+test("whoever opens a project goes on at its title, and hears it", async () => {
+  openDesktop()
+  openPage()
+  await userEvent.click(await screen.findByRole("button", { name: "Wine" }))
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("heading", { name: "Wine" })))
+})
+
 test("maintenance keeps what was typed", async () => {
   localStorage.setItem("authToken", testToken({ userId: "ann", workspaceId: "w1", workspaceRole: "OWNER" }))
   openPage()

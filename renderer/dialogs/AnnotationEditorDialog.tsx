@@ -107,7 +107,7 @@ function OpenDialog({
       title={editMode ? "Edit Annotation" : "Create Annotation"}
       icon={<EntityTypeIcon type="annotationProperty" size="md" />}
       width="large"
-      className="h-[520px]"
+      className="h-[520px] max-md:h-[640px]"
       flush
       onClose={close}
       footer={
@@ -124,14 +124,14 @@ function OpenDialog({
         </>
       }
     >
-      <div className="flex min-h-0 flex-1 border-y border-line">
+      <div className="flex min-h-0 flex-1 border-y border-line max-md:flex-col">
         <AnnotationPropertyColumn
           {...propertySource}
           selectedIri={property}
           onSelect={setProperty}
           onChosen={() => valuePanel.current?.querySelector<HTMLElement>("textarea, input")?.focus()}
         />
-        <div className="flex min-w-0 flex-1 flex-col">
+        <div className="flex min-h-0 min-w-0 flex-1 flex-col">
           <Tabs tabs={tabs} selected={tab} onSelect={setTab} label="Kind of value" />
           <div
             ref={valuePanel}

@@ -44,7 +44,7 @@ export function AnnotationPropertyColumn(props: AnnotationPropertyColumnProps) {
   }
 
   return (
-    <div className="flex w-60 shrink-0 flex-col border-r border-line">
+    <div className="flex shrink-0 flex-col border-line max-md:h-48 max-md:border-b md:w-60 md:border-r">
       <div role="toolbar" aria-label="Annotation properties" className="flex px-2 pt-1">
         <IconButton
           label={onCreateProperty ? "Add annotation property" : "Not available"}

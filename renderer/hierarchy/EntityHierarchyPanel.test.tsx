@@ -24,6 +24,7 @@ const tree = [node("Thing", node("Food", pie, node("Soup")), node("Dessert", pie
 function drawPanel(props: Partial<EntityHierarchyPanelProps<HierarchyNode>> = {}) {
   const session = createSession()
   const collaboration = createCollaboration(session)
+  const publishCursor = vi.spyOn(collaboration.operations, "publishCursor")
   const calls = {
     onRenameItem: vi.fn(),
     onAddItem: vi.fn(),
@@ -47,7 +48,7 @@ function drawPanel(props: Partial<EntityHierarchyPanelProps<HierarchyNode>> = {}
     </AuthContext>
   )
   const { rerender } = render(draw())
-  return { ...calls, collaboration, redraw: (more: typeof props) => rerender(draw(more)) }
+  return { ...calls, collaboration, publishCursor, redraw: (more: typeof props) => rerender(draw(more)) }
 }
 
 const rows = () => screen.getAllByRole("treeitem").map(row => row.getAttribute("aria-label"))
@@ -111,6 +112,14 @@ test("what somebody else edits is not renamed", async () => {
   await userEvent.click(screen.getByRole("menuitem", { name: /^Change IRI/ }))
   expect(warn).toHaveBeenCalledTimes(2)
   expect(onChangeEntityIri).not.toHaveBeenCalled()
+})
+
+test("others no longer see somebody at a class that is gone", async () => {
+  const { publishCursor, redraw } = drawPanel()
+  await userEvent.click(screen.getByText("Soup"))
+  redraw({ selectedItem: node("Soup") })
+  redraw({ selectedItem: null })
+  expect(publishCursor.mock.calls.map(([id]) => id)).toEqual([idOf("Soup"), ""])
 })
 
 test("a class under two parents says so, as long as both rows are there", () => {

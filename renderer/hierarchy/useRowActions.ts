@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from "react"
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from "react"
 import type { HierarchyNode, HierarchyRowModel } from "../ontology/HierarchyNode.ts"
 import { hasContextMenu } from "./HierarchyContextMenu.tsx"
 import type { HierarchyRowActions } from "./HierarchyRow.tsx"
@@ -18,6 +18,15 @@ export function useRowActions<Node extends HierarchyNode>(props: EntityHierarchy
   const [dragged, setDragged] = useState<HierarchyRowModel | null>(null)
   const rename = useRenameLock()
   const presence = useRowPresence()
+
+  const isSomethingSelected = Boolean(props.selectedItem) && !props.hideToolbarActions
+  const wasSomethingSelected = useRef(false)
+  const leave = useEffectEvent(presence.leave)
+  useEffect(() => {
+    // Else others still see this user at a class that was deleted, once that is back.
+    if (wasSomethingSelected.current && !isSomethingSelected) leave()
+    wasSomethingSelected.current = isSomethingSelected
+  }, [isSomethingSelected])
 
   // Rows are drawn again only when what they show changes, so they all get one record of actions.
   const latest = useRef({ props, dragged, rename, presence })

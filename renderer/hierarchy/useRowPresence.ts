@@ -22,6 +22,7 @@ export function useRowPresence() {
 
   return {
     announce: (node: HierarchyNode) => publishCursor(node.id, node.label),
+    leave: () => publishCursor(""),
     /** Who else edits the entity. */
     heldByOther: (id: string) => {
       const lock = lockOfOther(state.locks, id, ownId)

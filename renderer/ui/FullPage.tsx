@@ -1,4 +1,5 @@
 import type { ReactNode } from "react"
+import { ScreenTitle } from "./ScreenTitle.tsx"
 
 /** A page with one thing to say, in the middle of the window. */
 export function FullPage({
@@ -14,7 +15,7 @@ export function FullPage({
     <main className="flex h-full items-center justify-center overflow-auto p-6">
       <div className="flex max-h-full w-[520px] flex-col items-center gap-3 text-center">
         <span className="text-faint">{icon}</span>
-        <h1 className="text-xl font-semibold">{title}</h1>
+        <ScreenTitle className="text-xl">{title}</ScreenTitle>
         {children}
       </div>
     </main>

@@ -53,7 +53,8 @@ export function Tooltip({ text, shortcut, children }: TooltipProps) {
         ...also("onPointerDown", hide),
         ...also(
           "onFocus",
-          event => event.currentTarget.matches(":focus-visible") && show(event.currentTarget, 0),
+          event =>
+            event.currentTarget.matches(":focus-visible") && !isOnlyTouched() && show(event.currentTarget, 0),
         ),
         ...also("onBlur", hide),
       })}
@@ -72,4 +73,9 @@ export function Tooltip({ text, shortcut, children }: TooltipProps) {
         )}
     </>
   )
+}
+
+/** A phone's own keyboard moves no focus: what has it there was tapped, and the name would stay over its neighbours. */
+function isOnlyTouched(): boolean {
+  return window.matchMedia?.("(any-hover: none)").matches ?? false
 }

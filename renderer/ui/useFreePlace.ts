@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useLayoutEffect } from "react"
 
 const buttons = "button, a[href], input, select, [role=tab], [role=menuitem], [data-takes-clicks]"
-/** A text can be typed on beside what covers a part of it. */
-const controls = `${buttons}, textarea, [contenteditable=true]`
+/** A text can be typed on beside what covers a part of it, and a tree can be scrolled. */
+const controls = `${buttons}, textarea, [contenteditable=true], [role=treeitem]`
 /** Between the points at which something is looked for: no control is smaller. */
 const grid = 18
 const edge = 16

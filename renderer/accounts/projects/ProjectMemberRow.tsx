@@ -71,7 +71,8 @@ export function ProjectMemberRow({
         <span className="w-7 shrink-0">
           {canRemoveProjectMember(member, isWorkspaceOwner) && (
             <IconButton
-              label="Remove member"
+              label={`Remove ${username}`}
+              tooltip="Remove member"
               danger
               icon={<UserMinus size={15} />}
               onClick={() => onRemoveMember(project, member)}

@@ -4,6 +4,7 @@ import type { DeploymentType } from "../../core/apiAddress.ts"
 import { ReportIssueButton } from "../../help/ReportIssueButton.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
+import { ScreenTitle } from "../../ui/ScreenTitle.tsx"
 
 interface DeploymentChoice {
   readonly type: DeploymentType
@@ -54,7 +55,7 @@ export function DeploymentChooser({ onSelect }: { readonly onSelect: (type: Depl
     <main className="flex h-full flex-col items-center overflow-y-auto p-6">
       <div className="my-auto flex w-full max-w-2xl flex-col items-center gap-6">
         <div className="text-center">
-          <h1 className="text-xl font-semibold">Choose Your Deployment Environment</h1>
+          <ScreenTitle className="text-xl">Choose Your Deployment Environment</ScreenTitle>
           <p className="text-muted">Select the environment you want to work with</p>
         </div>
         <div role="radiogroup" aria-label="Deployment" className="grid w-full gap-4 sm:grid-cols-2">

@@ -2,6 +2,7 @@ import { ArrowLeft } from "lucide-react"
 import type { ReactNode } from "react"
 import { ReportIssueButton } from "../../help/ReportIssueButton.tsx"
 import { Button } from "../../ui/Button.tsx"
+import { ScreenTitle } from "../../ui/ScreenTitle.tsx"
 
 interface EntryPageProps {
   /** Above the card's title, over its whole width. */
@@ -21,7 +22,7 @@ export function EntryPage({ banner, icon, title, text, children }: EntryPageProp
         <div className="flex flex-col gap-4 px-6 py-5">
           <header className="flex flex-col items-center gap-1 text-center">
             {icon && <span className="mb-1 text-accent">{icon}</span>}
-            <h1 className="text-xl font-semibold">{title}</h1>
+            <ScreenTitle className="text-xl">{title}</ScreenTitle>
             {text && <p className="max-w-full wrap-break-word text-muted">{text}</p>}
           </header>
           {children}

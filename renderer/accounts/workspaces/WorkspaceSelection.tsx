@@ -14,6 +14,7 @@ import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { EmptyState } from "../../ui/EmptyState.tsx"
 import { FullPage } from "../../ui/FullPage.tsx"
 import { Notice } from "../../ui/Notice.tsx"
+import { ScreenTitle } from "../../ui/ScreenTitle.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { TextButton } from "../../ui/TextButton.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
@@ -109,7 +110,7 @@ export function WorkspaceSelection({ username, onWorkspaceSelected, onLogout }: 
         <header className="flex flex-col items-center gap-2 text-center">
           <AppLogo size={56} />
           <VersionBadge />
-          <h1 className="text-xl font-semibold">Select a Workspace</h1>
+          <ScreenTitle className="text-xl">Select a Workspace</ScreenTitle>
           <p className="max-w-full wrap-break-word text-muted">
             Welcome back, <strong className="text-ink">{username}</strong>{" "}
             <TextButton onClick={onLogout}>Not you? Sign out</TextButton>

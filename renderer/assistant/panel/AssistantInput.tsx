@@ -30,7 +30,10 @@ export function AssistantInput({
   const { matches, activeIndex } = menu
   const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
-    if (takesFocus) field.current?.focus()
+    if (!takesFocus) return
+    field.current?.focus()
+    // On a phone it lies below the source, and takes no focus before there is a model.
+    field.current?.scrollIntoView({ block: "nearest" })
   }, [takesFocus])
   return (
     <div className="relative">

@@ -87,7 +87,7 @@ function Progress({ step }: { readonly step: MergeStep }) {
             >
               {index + 1}
             </span>
-            {name}
+            <span className={classNames(!isCurrent && "max-md:sr-only")}>{name}</span>
           </li>
         )
       })}

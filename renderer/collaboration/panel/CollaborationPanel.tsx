@@ -41,7 +41,7 @@ export function CollaborationPanel({ projectId }: { readonly projectId?: string 
         width,
         height: isExpanded ? height : undefined,
       }}
-      className="fixed z-[900] flex max-h-[calc(100vh-40px)] flex-col overflow-hidden rounded-lg border border-line-strong bg-raised shadow-raised"
+      className="fixed z-[900] flex max-h-[calc(100vh-40px)] max-w-[calc(100vw-40px)] flex-col overflow-hidden rounded-lg border border-line-strong bg-raised shadow-raised"
     >
       <header
         data-takes-clicks

@@ -2,6 +2,7 @@ import { FolderOpen } from "lucide-react"
 import type { EntityName } from "../../../protocol/entities.ts"
 import { EntityEditorPanel } from "../../entities/EntityEditorPanel.tsx"
 import { Button } from "../../ui/Button.tsx"
+import { classNames } from "../../ui/classNames.ts"
 import { EmptyState } from "../../ui/EmptyState.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
@@ -44,8 +45,13 @@ export function EntityPane({ individual }: { readonly individual?: EntityName })
     )
   }
   return (
-    // Below the tree, in a narrow window, the editor is as tall as the screen.
-    <div className="flex h-full min-w-0 shrink-0 flex-col md:h-auto md:min-h-0 md:flex-1 md:shrink">
+    // Below the tree, in a narrow window, an entity's editor is as tall as the screen.
+    <div
+      className={classNames(
+        "flex min-w-0 shrink-0 flex-col md:h-auto md:min-h-0 md:flex-1 md:shrink",
+        props.selectedItem && "h-full",
+      )}
+    >
       <EntityEditorPanel
         {...props}
         onChooseTab={tab =>
