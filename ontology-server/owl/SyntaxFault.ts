@@ -14,6 +14,12 @@ export class SyntaxFault extends Refusal {
     this.column = column
   }
 
+  /** The place in a text that has been read. */
+  positionIn(text: string): number {
+    const before = text.split("\n", this.line - 1).map(line => line.length + 1)
+    return before.reduce((sum, length) => sum + length, this.column - 1)
+  }
+
   static at(text: string, position: number, reason: string): SyntaxFault {
     const { line, lineStart } = lineAt(text, "\n", position)
     return new SyntaxFault(reason, line, position - lineStart + 1)

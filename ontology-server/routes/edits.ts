@@ -17,6 +17,7 @@ import { entityWords } from "../entities/writeWithNames.ts"
 import { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
 import { entityKinds } from "../owl/Ontology.ts"
+import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { whenOpen } from "./whenOpen.ts"
@@ -86,8 +87,9 @@ export function editRoutes(router: Router, services: Services): void {
     "POST /api/ontology/{pid}/expression/parse",
     async ({ params, body }) => {
       const open = await whenOpen(services, params.pid)
+      const text = textAfterRenames(open, body.text("expression"))
       try {
-        const expression = readClassExpression(open, textAfterRenames(open, body.text("expression")))
+        const expression = readClassExpression(open, text)
         const isAnonymous = typeof expression !== "string"
         return {
           success: true,
@@ -97,8 +99,9 @@ export function editRoutes(router: Router, services: Services): void {
           ...(typeof expression === "string" && { iri: expression }),
         }
       } catch (error) {
-        if (error instanceof Refusal) return { success: false, error: error.message }
-        throw error
+        if (!(error instanceof Refusal)) throw error
+        const position = error instanceof SyntaxFault ? error.positionIn(text) : undefined
+        return { success: false, error: error.message, position }
       }
     },
     { reads: true },

@@ -96,4 +96,6 @@ export type ExpressionParseResult =
       readonly success: false
       /** Why the expression is not valid. */
       readonly error: string
+      /** Where that shows, in signs from its beginning. */
+      readonly position?: number
     }

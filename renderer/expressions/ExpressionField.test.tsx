@@ -78,6 +78,21 @@ test("what was typed outlives a page that covers the field", async () => {
   expect(screen.getByRole<HTMLTextAreaElement>("textbox").value).toBe("has")
 })
 
+test("a fault shows while a later word is chosen, and none in that word itself", async () => {
+  const fault = (error: string, position: number) => ({ success: false, error, position }) as const
+  const { field } = openField(text => (text.startsWith("r") ? fault("No r", 0) : fault("No name yet", 16)))
+  const user = userEvent.setup()
+  await user.type(field, "'has part' only r")
+  await screen.findAllByRole("option", { name: /Red wine/ })
+  await expect.poll(() => screen.getByRole("status").textContent).toBe("")
+  await user.type(field, "{Escape}")
+  await screen.findByText("No name yet")
+  await user.clear(field)
+  await user.type(field, "r\n\nhas")
+  await screen.findByText("Expression 1: No r")
+  screen.getByRole("option", { name: "has part" })
+})
+
 test("several expressions are checked at once, and only the last text counts", async () => {
   const user = userEvent.setup()
   let answerFirst = (_answer: ExpressionParseResult) => {}

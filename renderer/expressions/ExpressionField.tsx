@@ -89,7 +89,11 @@ export function ExpressionField({
           />
           {list.draw(() => caretBox(field.current!, start + (found[0]?.start ?? 0)))}
           {projectId !== undefined && !isFaultTold && (
-            <ExpressionStatus projectId={projectId} text={value} isChoosing={list.isShown} />
+            <ExpressionStatus
+              projectId={projectId}
+              text={value}
+              choosingFrom={list.isShown ? start + (found[0]?.start ?? 0) : undefined}
+            />
           )}
         </>
       )}

@@ -2,7 +2,7 @@ import { CircleAlert, CircleCheck } from "lucide-react"
 import { useEffect, useState } from "react"
 import { classNames } from "../ui/classNames.ts"
 import { Spinner } from "../ui/Spinner.tsx"
-import { expressionBlocks, readExpressions } from "./expressionBlocks.ts"
+import { ExpressionFault, expressionBlocks, readExpressions } from "./expressionBlocks.ts"
 
 const checkPause = 400
 
@@ -10,18 +10,20 @@ const checkPause = 400
 interface Check {
   readonly text: string
   readonly fault: string | null
+  /** How much of the text stands before it. */
+  readonly faultAt: number
 }
 
 /** Tells whether the expressions are right while somebody types them. */
 export function ExpressionStatus({
   projectId,
   text,
-  isChoosing,
+  choosingFrom,
 }: {
   readonly projectId: string
   readonly text: string
-  /** The last word is still being chosen, so nothing is wrong with it yet. */
-  readonly isChoosing: boolean
+  /** Where a word begins that is still being chosen, so that nothing is wrong with it yet. */
+  readonly choosingFrom?: number | undefined
 }) {
   const [check, setCheck] = useState<Check | null>(null)
   const count = expressionBlocks(text).length
@@ -31,11 +33,14 @@ export function ExpressionStatus({
     if (blocks.length === 0) return setCheck(null)
     let isOver = false
     const timer = setTimeout(async () => {
-      const fault = await readExpressions(projectId, blocks, "Invalid Manchester expression").then(
-        () => null,
-        error => (error instanceof Error && error.message) || "Validation failed",
+      const found = await readExpressions(projectId, blocks, "Invalid Manchester expression").then(
+        () => ({ fault: null, faultAt: 0 }),
+        error => ({
+          fault: (error instanceof Error && error.message) || "Validation failed",
+          faultAt: error instanceof ExpressionFault ? text.indexOf(error.expression) + error.position : 0,
+        }),
       )
-      if (!isOver) setCheck({ text, fault })
+      if (!isOver) setCheck({ text, ...found })
     }, checkPause)
     return () => {
       isOver = true
@@ -44,7 +49,8 @@ export function ExpressionStatus({
   }, [projectId, text])
 
   const isChecked = check?.text === text
-  const fault = isChoosing ? null : check?.fault
+  const isUnfinished = choosingFrom !== undefined && check?.fault != null && check.faultAt >= choosingFrom
+  const fault = isUnfinished ? null : check?.fault
   const several = count > 1 ? `${count} expressions` : ""
   return (
     <div
@@ -54,7 +60,7 @@ export function ExpressionStatus({
         fault ? "text-error" : isChecked ? "text-success" : "text-faint",
       )}
     >
-      {count === 0 || (isChoosing && check?.fault) ? null : fault ? (
+      {count === 0 || isUnfinished ? null : fault ? (
         <>
           <CircleAlert size={13} aria-hidden className="mt-0.5 shrink-0" />
           <span className="min-w-0 wrap-break-word">{fault}</span>

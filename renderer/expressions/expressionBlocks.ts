@@ -10,6 +10,19 @@ export function expressionBlocks(text: string): readonly string[] {
     .filter(block => block !== "")
 }
 
+/** Says what is wrong with an expression. */
+export class ExpressionFault extends Error {
+  readonly expression: string
+  /** Where that shows; infinite where only something more is missing. */
+  readonly position: number
+
+  constructor(message: string, expression: string, position = expression.length) {
+    super(message)
+    this.expression = expression
+    this.position = position < expression.length ? position : Number.POSITIVE_INFINITY
+  }
+}
+
 /**
  * The expressions as the server understands them: a class that is only named by its IRI, all others as they are.
  * Rejects with what is wrong with the first that it does not understand.
@@ -28,8 +41,10 @@ export async function readExpressions(
     ),
   )
   return answers.map((answer, index) => {
-    if (answer.success) return answer.iri ?? blocks[index] ?? ""
+    const expression = blocks[index] ?? ""
+    if (answer.success) return answer.iri ?? expression
     const reason = answer.error || unexplained
-    throw new Error(blocks.length > 1 ? `Expression ${index + 1}: ${reason}` : reason)
+    const message = blocks.length > 1 ? `Expression ${index + 1}: ${reason}` : reason
+    throw new ExpressionFault(message, expression, answer.position)
   })
 }
