@@ -10,6 +10,11 @@ export function searchKey(text: string): string {
   return severalForms.test(key) ? key.normalize("NFC").replaceAll("i\u0307", "i") : key
 }
 
+/** Whether a text has the typed words in it. */
+export function hasWords(text: string, words: string): boolean {
+  return searchKey(text).includes(searchKey(words))
+}
+
 const severalForms = /[\u0300-\uffff]/
 
 /** Finds the same in texts as they stand. `between` may come between any two letters. */

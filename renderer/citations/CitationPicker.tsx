@@ -1,6 +1,7 @@
 import { BookMarked, Settings } from "lucide-react"
 import { useEffect, useMemo, useState, useSyncExternalStore } from "react"
 import type { ZoteroItem } from "../../protocol/records.ts"
+import { hasWords } from "../../protocol/searchWords.ts"
 import { sessionStore } from "../core/browserStorage.ts"
 import { readText } from "../core/readField.ts"
 import { Badge } from "../ui/Badge.tsx"
@@ -244,10 +245,9 @@ function CitationRow({ item, onSelect }: { readonly item: ZoteroItem; readonly o
 }
 
 function isFound({ data }: ZoteroItem, filter: string): boolean {
-  const text = filter.trim().toLowerCase()
-  if (text === "") return true
+  if (filter.trim() === "") return true
   const names = (data.creators ?? []).map(creatorName).join(" ")
-  return [data.title, names, data.date, data.DOI ?? data.doi].some(value =>
-    value?.toLowerCase().includes(text),
+  return [data.title, names, data.date, data.DOI ?? data.doi].some(
+    text => text && hasWords(text, filter.trim()),
   )
 }

@@ -1,6 +1,7 @@
 import { FilePlus2, FileText, FolderOpen, RefreshCw, Trash2 } from "lucide-react"
 import { useState } from "react"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
+import { hasWords } from "../../protocol/searchWords.ts"
 import { hasCodeEditorHost, isDesktopApp } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { newOntologyTemplate } from "../files/newOntologyTemplate.ts"
@@ -53,7 +54,7 @@ export function OpenFileDialog(props: OpenFileDialogProps) {
   if (!isOpen) return null
 
   const all = parentProjectId ? props.projectFiles : [...props.myFiles, ...sharedFiles]
-  const files = all.filter(file => file.filename.toLowerCase().includes(search.toLowerCase()))
+  const files = all.filter(file => hasWords(file.filename, search))
   const projectIdOf = (file: FileRecord) => file.projectId || file.id || withoutExtension(file.filename)
   const { currentFileId, currentFileName, currentProjectId } = props
   const isActive = (file: FileRecord) => {

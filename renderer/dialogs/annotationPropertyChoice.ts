@@ -1,3 +1,4 @@
+import { hasWords } from "../../protocol/searchWords.ts"
 import { compareAsRead } from "../../protocol/sortKeyOf.ts"
 import { builtinAnnotationProperties } from "../ontology/datatypes.ts"
 
@@ -17,8 +18,7 @@ export function nameOf({ id, label }: NamedEntity): string {
 }
 
 export function matches(entity: NamedEntity, search: string): boolean {
-  const text = search.trim().toLowerCase()
-  return !text || `${nameOf(entity)}\n${entity.id}`.toLowerCase().includes(text)
+  return hasWords(`${nameOf(entity)}\n${entity.id}`, search.trim())
 }
 
 /** The built-in annotation properties and the ontology's own, by name. */

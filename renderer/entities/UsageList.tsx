@@ -1,5 +1,6 @@
 import { useMemo, useState } from "react"
 import type { EntityWord, UsageEntry } from "../../protocol/entities.ts"
+import { hasWords } from "../../protocol/searchWords.ts"
 import { CheckBox } from "../ui/CheckBox.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { SearchInput } from "../ui/SearchInput.tsx"
@@ -25,10 +26,7 @@ export function UsageList(props: UsageListProps) {
   const { entries, kinds, label, onNavigate, hiddenKinds, setHiddenKinds } = props
   const [filter, setFilter] = useState("")
   const shown = useMemo(() => {
-    const wanted = filter.toLowerCase()
-    return entries.filter(
-      entry => !hiddenKinds.has(entry.type) && nameOf(entry).toLowerCase().includes(wanted),
-    )
+    return entries.filter(entry => !hiddenKinds.has(entry.type) && hasWords(nameOf(entry), filter))
   }, [entries, filter, hiddenKinds])
   const toggle = (kind: string) => {
     const kinds = new Set(hiddenKinds)

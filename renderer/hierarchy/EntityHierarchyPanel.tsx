@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
 import type { PrefixMapping } from "../../protocol/routes/header.ts"
-import { searchKey } from "../../protocol/searchWords.ts"
+import { hasWords } from "../../protocol/searchWords.ts"
 import { localStore } from "../core/browserStorage.ts"
 import { shortenIri } from "../core/iriNames.ts"
 import { hasOntologyFocus, isDialogOpen } from "../editing/textFields.ts"
@@ -176,7 +176,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
         }
         tellingFrom={shownRows.telling.get(text)}
         searched={searched}
-        isCompany={matchedIds !== undefined && !matchedIds.has(node.id) && !isIn(searched, text)}
+        isCompany={matchedIds !== undefined && !matchedIds.has(node.id) && !hasWords(text, searched)}
         unavailable={props.unavailable?.get(node.id)}
         lockedBy={presence.heldByOther(node.id)}
         viewers={presence.viewers(node.id)}
@@ -300,8 +300,4 @@ function takesLetters(target: EventTarget | null): boolean {
 
 function isThingAlone(rows: readonly HierarchyRowModel[]): boolean {
   return rows.length === 1 && rows[0]?.node.id === owlThing && !rows[0].node.hasChildren
-}
-
-function isIn(searched: string, text: string): boolean {
-  return searchKey(text).includes(searchKey(searched))
 }

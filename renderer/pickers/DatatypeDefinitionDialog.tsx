@@ -1,4 +1,5 @@
 import { useState } from "react"
+import { hasWords } from "../../protocol/searchWords.ts"
 import { builtinDatatypes } from "../ontology/datatypes.ts"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
 import { EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
@@ -33,7 +34,7 @@ function OpenDialog({ onClose, onConfirm }: Omit<DatatypeDefinitionDialogProps, 
   const isBuiltin = tab === "builtin"
   const choice = isBuiltin ? name : expression.trim()
   const shown = builtinDatatypes.filter(datatype =>
-    `${datatype.name}\n${datatype.description}`.toLowerCase().includes(search.trim().toLowerCase()),
+    hasWords(`${datatype.name}\n${datatype.description}`, search.trim()),
   )
   return (
     <PickerFrame

@@ -1,6 +1,7 @@
 import { useDeferredValue, useEffect, useRef, useState } from "react"
 import { useStore } from "zustand"
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import { hasWords } from "../../../protocol/searchWords.ts"
 import { useAuth } from "../../core/AuthContext.tsx"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText, serverReason } from "../../core/apiErrorText.ts"
@@ -211,10 +212,10 @@ function Library(props: ProjectLibraryProps) {
     onDelete: setFileToDelete,
   }
 
-  const query = useDeferredValue(search).toLowerCase()
+  const query = useDeferredValue(search)
   const canUpload = role !== "VIEWER"
   const shown = (files ?? [])
-    .filter(file => file.name.toLowerCase().includes(query))
+    .filter(file => hasWords(file.name, query))
     .map((file): LibraryFileProps => {
       const importState = imports.get(file.id)
       return {

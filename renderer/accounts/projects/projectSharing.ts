@@ -1,4 +1,5 @@
 import type { WorkspaceMember } from "../../../protocol/routes/workspaces.ts"
+import { hasWords } from "../../../protocol/searchWords.ts"
 import { compareAsRead } from "../../../protocol/sortKeyOf.ts"
 import { roleLabel } from "../../core/roles.ts"
 
@@ -80,9 +81,8 @@ export function searchShareCandidates(
   candidates: readonly WorkspaceMember[],
   query: string,
 ): WorkspaceMember[] {
-  const wanted = query.trim().toLowerCase()
   const found = candidates.filter(({ username, email }) =>
-    [username, email].some(text => text?.toLowerCase().includes(wanted)),
+    [username, email].some(text => text && hasWords(text, query.trim())),
   )
   return [...found.filter(isPrivilegedMember), ...found.filter(member => !isPrivilegedMember(member))]
 }

@@ -1,15 +1,16 @@
 import type { ProjectMember, ProjectRecord } from "../../../protocol/routes/projects.ts"
+import { hasWords } from "../../../protocol/searchWords.ts"
 import { apiClient } from "../../core/apiClient.ts"
 
 export type { ProjectMember, ProjectRecord }
 
 /** The projects whose name or description holds the query, in any letter case. */
 export function filterProjects(projects: readonly ProjectRecord[], query: string): readonly ProjectRecord[] {
-  const wanted = query.toLowerCase()
-  if (!wanted) return projects
-  return projects.filter(({ name, description }) =>
-    [name, description].some(text => text?.toLowerCase().includes(wanted)),
-  )
+  return query
+    ? projects.filter(({ name, description }) =>
+        [name, description].some(text => text && hasWords(text, query)),
+      )
+    : projects
 }
 
 export async function fetchProject(projectId: string): Promise<ProjectRecord> {

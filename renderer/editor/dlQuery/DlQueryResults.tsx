@@ -1,6 +1,7 @@
 import { ArrowDown, ArrowUp, Check, Copy, Diamond, Equal, ScanSearch } from "lucide-react"
 import { type ComponentType, useEffect, useState } from "react"
 import type { DlQueryResult, DlQueryType } from "../../../protocol/routes/reasoning.ts"
+import { hasWords } from "../../../protocol/searchWords.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { DL_QUERY_TYPES } from "../../editing/reasoning/dlQueries.ts"
 import { Badge } from "../../ui/Badge.tsx"
@@ -84,8 +85,7 @@ function DlQueryResultGroup({ type, entries, filter }: DlQueryResultGroupProps) 
   const { openByIri } = useEditorScreenStore().getState()
   const known = DL_QUERY_TYPES.find(({ id }) => id === type)
   const Icon = known ? icons[known.id] : ScanSearch
-  const text = filter.toLowerCase()
-  const shown = filter.trim() ? entries.filter(({ label }) => label.toLowerCase().includes(text)) : entries
+  const shown = entries.filter(({ label }) => hasWords(label, filter.trim()))
   if (shown.length === 0) return null
   const title = known?.label ?? type.replace(/[A-Z]/g, " $&")
   return (

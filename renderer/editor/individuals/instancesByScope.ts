@@ -1,3 +1,4 @@
+import { hasWords } from "../../../protocol/searchWords.ts"
 import { type ClassInstanceEntry, isTrueFlag } from "../../ontology/classItem.ts"
 import type { InstanceScope } from "../model/trees/classInstances.ts"
 
@@ -6,10 +7,7 @@ export function instancesByScope(
   instances: readonly ClassInstanceEntry[],
   filter: string,
 ): Readonly<Record<InstanceScope, readonly ClassInstanceEntry[]>> {
-  const wanted = filter.toLowerCase()
-  const all = instances.filter(
-    ({ id, label }) => label.toLowerCase().includes(wanted) || id.toLowerCase().includes(wanted),
-  )
+  const all = instances.filter(({ id, label }) => hasWords(`${label}\n${id}`, filter))
   return {
     all,
     direct: all.filter(({ isInferred }) => !isTrueFlag(isInferred)),
