@@ -131,7 +131,7 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
         else
           get().openDialog("confirm", {
             title: "Delete Item",
-            message: `Are you sure you want to delete "${label}"? This action cannot be undone.`,
+            message: `Are you sure you want to delete "${label}"?`,
             isUndoable: true,
             onConfirm: deleteIt,
           })
