@@ -104,6 +104,16 @@ test("what is made or renamed while the tree is searched is shown there, whateve
   await expect.poll(() => model().isSearchPending).toBe(false)
   expect(found()).toBe(shown)
 
+  select("Soup")
+  model().handleAddItem("subclass")
+  await model().createEntityFromDialog("Minestrone")
+  const withSoup = shown.replace("))", ") Soup(Minestrone))")
+  await expect.poll(found).toBe(withSoup)
+  await model().handleDeleteClasses([iri("Minestrone")])
+  await expect.poll(found).toBe(shown)
+  await undoRunController.press(model().currentProjectId ?? "", "undo")
+  await expect.poll(found).toBe(withSoup)
+
   store.setState({ searchQuery: "soup" })
   await expect.poll(found).toBe("owl:Thing(Food(Soup))")
 })

@@ -291,6 +291,8 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
           ...aboveSelection.map(({ id }) => id),
           ...(viewModeOf(get(), "Classes") === "asserted" ? parentsInSight : []),
           ...(changed ? above.filter(id => changed.has(id)) : above.slice(0, mostAbove)),
+          // Below one of them may stand what the user has made and redo has brought back.
+          ...(get().madeInSearch.size > 0 ? (changed ?? []) : []),
         ])
       },
     }
