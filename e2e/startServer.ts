@@ -53,6 +53,9 @@ function serverOn(port: number, dataFolder: string, settings: ServerSettings): S
         [
           "--import",
           "tsx",
+          // Whoever interrupts the journeys ends them without a word.
+          "--import",
+          import.meta.resolve("../scripts/endWithParent.ts"),
           fileURLToPath(new URL("../ontology-server/program.ts", import.meta.url)),
           `--server.port=${port}`,
           `--kelvarin.data.dir=${dataFolder}`,
