@@ -22,7 +22,7 @@ interface IndividualSelectorDialogProps {
   /** 0 allows to confirm without any. */
   readonly minSelection?: number
   readonly initialSelectedIds?: readonly string[]
-  readonly onAddIndividual?: (name: string) => Promise<unknown>
+  readonly onAddIndividual?: (name: string, label?: string) => Promise<unknown>
   readonly onDeleteIndividual?: (iri: string) => Promise<unknown>
 }
 
@@ -91,8 +91,8 @@ function OpenDialog(props: Omit<IndividualSelectorDialogProps, "isOpen">) {
         instanceOf={classLabel}
         onAdd={
           onAddIndividual &&
-          (async (_placement, _reference, name) => {
-            await onAddIndividual(name)
+          (async (_placement, _reference, ...typed) => {
+            await onAddIndividual(...typed)
             return undefined
           })
         }

@@ -12,6 +12,7 @@ export type CreateInTree = (
   placement: "subclass" | "sibling",
   referenceIri: string | undefined,
   name: string,
+  label?: string,
 ) => Promise<EntityName | undefined>
 
 interface NewEntityBarProps {
@@ -89,8 +90,8 @@ export function NewEntityBar(props: NewEntityBarProps) {
           key={placement}
           caption={caption}
           placeholder={`Enter ${text.noun} name...`}
-          onCreate={name =>
-            selected ? onAdd(placement, selected.id, name) : onAdd("sibling", undefined, name)
+          onCreate={(...typed) =>
+            selected ? onAdd(placement, selected.id, ...typed) : onAdd("sibling", undefined, ...typed)
           }
           onClose={() => setPlacement(null)}
         />

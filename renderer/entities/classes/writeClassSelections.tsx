@@ -113,11 +113,11 @@ export const writeInstance: WriteAxiom = (subject, edited) => {
       excludeIndividualIds={instances.filter(id => id !== old)}
       minSelection={edited ? 1 : 0}
       initialSelectedIds={old ? [old] : []}
-      onAddIndividual={name =>
+      onAddIndividual={(name, ownLabel) =>
         subject.edit(async () => {
           const { iri, label } = sources.nameEntity(name)
           await mutationService.applyMutations(projectId, [
-            { type: "createIndividual", iri, label, classIri },
+            { type: "createIndividual", iri, label: ownLabel ?? label, classIri },
           ])
         })
       }

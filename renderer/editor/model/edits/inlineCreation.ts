@@ -22,6 +22,7 @@ type CreateInline = (
   placement: InlinePlacement,
   referenceIri: string | null | undefined,
   name?: string,
+  label?: string,
 ) => Promise<EntityName | undefined>
 
 /**
@@ -51,7 +52,7 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
     async function create(
       kind: keyof typeof kinds,
       tree: readonly EntityItem[],
-      [placement, referenceIri, typedName]: Parameters<CreateInline>,
+      [placement, referenceIri, typedName, ownLabel]: Parameters<CreateInline>,
       creation: (iri: string, label: string, parent: string) => MutationOp,
       show?: (created: EntityName, parentIri: string) => void,
     ): Promise<EntityName | undefined> {
@@ -69,7 +70,8 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
       const request = get().startRequest()
       let created: EntityName
       try {
-        const { iri, label } = nameEntity(entityIriBase(get()), name, get().entityPreferences)
+        const { iri, label: named } = nameEntity(entityIriBase(get()), name, get().entityPreferences)
+        const label = ownLabel || (kind === "class" ? classLabel(get(), named) : named)
         if (findNode(tree, iri))
           throw Object.assign(new Error(`${a} with IRI "${iri}" already exists.`), { reason: "taken" })
         await mutationService.applyMutations(projectId, [
@@ -83,7 +85,7 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
         throw error
       }
       const title = kind.charAt(0).toUpperCase() + kind.slice(1)
-      notifyUser(`${title} "${name}" created successfully!`)
+      notifyUser(`${title} "${ownLabel || name}" created successfully!`)
       if (request.isCurrent()) show?.(created, parent || top)
       return created
     }
@@ -94,7 +96,7 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
           "class",
           get().classHierarchy,
           place,
-          (iri, label, parent) => ({ type: "createClass", iri, label: classLabel(get(), label), parent }),
+          (iri, label, parent) => ({ type: "createClass", iri, label, parent }),
           (created, parentIri) =>
             set(model => ({
               classHierarchy: addChild(model.classHierarchy, parentIri, { ...created, hasChildren: false }),
