@@ -176,6 +176,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
         }
         tellingFrom={shownRows.telling.get(text)}
         searched={searched}
+        foundLabel={searched && !hasWords(text, searched) ? props.foundLabels?.get(node.id) : undefined}
         isCompany={matchedIds !== undefined && !matchedIds.has(node.id) && !hasWords(text, searched)}
         unavailable={props.unavailable?.get(node.id)}
         lockedBy={presence.heldByOther(node.id)}

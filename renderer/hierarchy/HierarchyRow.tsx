@@ -54,6 +54,8 @@ interface HierarchyRowProps {
   readonly tellingFrom: number | undefined
   /** The text that a search has looked for; empty without one. */
   readonly searched: string
+  /** By which other label that has found it. */
+  readonly foundLabel: string | undefined
   /** Only shown because a match stands above or below it. */
   readonly isCompany: boolean
   /** Why the entity cannot be chosen. */
@@ -82,6 +84,7 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
       aria-setsize={row.siblings}
       aria-label={[
         [props.text, inferences.equivalents.join(", ")].filter(Boolean).join(" ≡ "),
+        props.foundLabel,
         props.iri,
         ...inferences.types.map(({ label }) => label),
       ]
@@ -168,6 +171,16 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
             unavailable !== undefined && "text-faint",
             node.isUnsatisfiable && "font-bold text-error",
           )}
+        />
+      )}
+      {props.foundLabel && (
+        <LongName
+          text={props.foundLabel}
+          searched={props.searched}
+          // Its beginning says enough, and leaves room for the name.
+          tellingFrom={props.foundLabel.length}
+          title={props.foundLabel}
+          className="max-w-1/3 shrink-0 text-sm text-muted"
         />
       )}
       {props.iri && (

@@ -27,6 +27,8 @@ export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
   /** What the rows show of a search: its text and what matched, apart from the company that these are shown in. */
   readonly matchedText?: string
   readonly matches?: readonly HierarchyNode[] | undefined
+  /** By which label each was found, of which its row may show another one. */
+  readonly foundLabels?: ReadonlyMap<string, string> | undefined
   readonly searchMatchSubtreeDepth?: number
   readonly onSearchMatchSubtreeDepthChange?: (depth: number) => void
   /** `parentId` is the parent of the chosen row: a class can stand under several. */

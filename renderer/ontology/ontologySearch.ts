@@ -152,6 +152,16 @@ export function flattenSearchGroups(
   return types.flatMap(type => (groups[type] ?? []).map(hit => ({ ...hit, type })))
 }
 
+/** The labels by which a search for names has found entities. */
+export function foundLabels(hits: readonly SearchHit[]): ReadonlyMap<string, string> {
+  return new Map(
+    hits.flatMap(({ id, matches = [] }) => {
+      const label = matches.find(({ kind }) => kind !== "iri")?.value
+      return label === undefined ? [] : [[id, label] as const]
+    }),
+  )
+}
+
 export function searchGroupIds(result: OntologySearchResult, type: SearchEntityType): ReadonlySet<string> {
   return new Set(result.groups[type]?.map(({ id }) => id))
 }

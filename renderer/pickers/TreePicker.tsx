@@ -91,14 +91,14 @@ export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<No
     onSelect(node as Node)
   }
 
-  const add: CreateInTree = async (placement, reference, name) => {
+  const add: CreateInTree = async (placement, reference, ...typed) => {
     const parent = placement === "subclass" ? reference : parentId
     if (reference && placement === "subclass" && !expanded.includes(reference)) await toggle(reference)
     // The opener looks for the parent of a sibling in its own tree, which may know another one or none.
     const isKnown = !parent || findParentNode<HierarchyNode>(props.tree, reference ?? "")?.id === parent
     const made = await (isKnown
-      ? props.onAdd?.(placement, reference, name)
-      : props.onAdd?.("subclass", parent, name))
+      ? props.onAdd?.(placement, reference, ...typed)
+      : props.onAdd?.("subclass", parent, ...typed))
     if (parent && kind === "Classes" && !findNode<HierarchyNode>(props.tree, parent)) await load(parent)
     // The opener's lists know it with the next drawing.
     await delay(0)
@@ -130,6 +130,7 @@ export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<No
         onToggleNode={toggle}
         searchQuery={search.query}
         matches={search.matches}
+        foundLabels={search.foundLabels}
         matchedText={search.isSearching ? "" : search.query}
         onSearchQueryChange={query => {
           search.setQuery(query)

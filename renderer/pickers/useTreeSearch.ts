@@ -6,7 +6,7 @@ import { findInTree, matchesText } from "../hierarchy/hierarchyFilter.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { findNode, type Tree } from "../ontology/entityTree.ts"
 import type { HierarchyNode } from "../ontology/HierarchyNode.ts"
-import { searchWhenReady, tabToSearchType } from "../ontology/ontologySearch.ts"
+import { foundLabels, searchWhenReady, tabToSearchType } from "../ontology/ontologySearch.ts"
 
 export interface SearchedOntology {
   /** With it the search finds what the given entities lack, such as those of imported ontologies. */
@@ -98,5 +98,6 @@ export function useTreeSearch({
     /** More match than the tree shows. */
     isTruncated,
     matches: text ? found.matches : undefined,
+    foundLabels: useMemo(() => foundLabels(hits), [hits]),
   }
 }

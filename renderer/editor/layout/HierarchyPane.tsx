@@ -8,6 +8,7 @@ import { viewModeOf } from "../model/trees/hierarchySources.ts"
 import { listFailure } from "../model/trees/shownKind.ts"
 import type { EditorScreenModel } from "../model/types.ts"
 import { entityKinds } from "./entityKinds.ts"
+import { NothingInferred } from "./NothingInferred.tsx"
 import { OutdatedInference } from "./OutdatedInference.tsx"
 import { UnlistedIndividuals } from "./UnlistedIndividuals.tsx"
 
@@ -30,6 +31,7 @@ export function HierarchyPane() {
     expandedNodes: model.openNodes(),
     matches: model.findInShownTree()?.matches,
     matchedText: model.shownSearch,
+    foundLabels: model.serverSearchMatches?.labels,
     prefixes: model.ontologyPrefixes,
     loadingNodes: model.loadingNodes,
     searchQuery: model.searchQuery,
@@ -80,6 +82,7 @@ export function HierarchyPane() {
         <>
           <UnlistedIndividuals />
           <OutdatedInference />
+          <NothingInferred />
         </>
       }
       failure={failure === undefined ? undefined : { reason: failure, onRetry: handlers.readShownList }}

@@ -5,7 +5,7 @@ import { notificationService } from "../../../core/notificationService.ts"
 import { type FoundInTree, findInTree, matchesText } from "../../../hierarchy/hierarchyFilter.ts"
 import type { EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
 import { findNode, putInOrder } from "../../../ontology/entityTree.ts"
-import { searchWhenReady, tabToSearchType } from "../../../ontology/ontologySearch.ts"
+import { foundLabels, searchWhenReady, tabToSearchType } from "../../../ontology/ontologySearch.ts"
 import { topDataProperty, topObjectProperty } from "../../../ontology/propertyItem.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
@@ -15,6 +15,7 @@ import { rememberLast } from "./rememberLast.ts"
 interface ServerMatches {
   readonly key: string
   readonly ids: readonly string[]
+  readonly labels: ReadonlyMap<string, string>
   /** Those that no list of the screen held: individuals beyond the first 10,000 and what an import declares. */
   readonly others: readonly EntityName[]
 }
@@ -201,7 +202,12 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
           const hits = result.groups[type] ?? []
           const others = type === "CLASS" ? [] : notAmong(sourceData(get()), hits)
           show({
-            serverSearchMatches: { key: treeFilterKey(get()), ids: hits.map(({ id }) => id), others },
+            serverSearchMatches: {
+              key: treeFilterKey(get()),
+              ids: hits.map(({ id }) => id),
+              labels: foundLabels(hits),
+              others,
+            },
             ...withClasses(get(), result.classWays),
           })
         } catch (error) {
