@@ -25,6 +25,7 @@ interface ReasonerPanelProps {
   readonly consistencyResult?: { readonly consistent?: boolean; readonly isConsistent?: boolean } | null
   readonly inferredAxioms: readonly { readonly text?: string; readonly axiomType?: string }[]
   readonly inferredAxiomsTotal: number
+  readonly isNothingNew?: boolean
   readonly inferredClassHierarchy?: readonly unknown[]
   readonly onStartReasoner: () => unknown
   readonly onStopReasoner: () => unknown
@@ -131,6 +132,8 @@ export default function ReasonerPanel(props: ReasonerPanelProps) {
           </ul>
         </div>
       )}
+
+      {props.isNothingNew && !isReasonerLoading && <p role="status">The reasoner found no new statements.</p>}
 
       {props.inferredAxioms.length > 0 && (
         <div>

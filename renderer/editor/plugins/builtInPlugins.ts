@@ -233,6 +233,7 @@ export const builtInPlugins: Readonly<Record<BuiltInPluginId, BuiltInPlugin>> = 
         inferredDataPropertyHierarchy: model.inferredDataPropertyHierarchy,
         inferredAxioms: model.inferredAxioms,
         inferredAxiomsTotal: model.inferredAxiomsTotal,
+        isNothingNew: model.isNothingNew,
         onStartReasoner: model.startReasoner,
         onStopReasoner: model.stopReasoner,
         onSelectReasoner: model.selectReasoner,

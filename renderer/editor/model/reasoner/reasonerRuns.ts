@@ -17,7 +17,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import { viewModeOf } from "../trees/hierarchySources.ts"
 import { allAsserted } from "../trees/shownKind.ts"
 import type { EditorScreenModel } from "../types.ts"
-import { type Classified, classify, findInferredAxioms } from "./classify.ts"
+import { type Classified, classify, findInferredAxioms, type InferredAxioms } from "./classify.ts"
 import { contradictsItself } from "./consistency.ts"
 import { createEditDebounce } from "./createEditDebounce.ts"
 import { loadMissingTrees, showInferredTrees } from "./inferredTrees.ts"
@@ -29,6 +29,8 @@ interface ReasonerGroup {
     /** The statements that follow and that nobody has made; perhaps only the first of them. */
     readonly inferredAxioms: readonly InferredAxiom[]
     readonly inferredAxiomsTotal: number
+    /** The reasoner has looked, and nothing follows that nobody has made. */
+    readonly isNothingNew: boolean
     /** A session is active. */
     readonly isReasonerRunning: boolean
     /** The user waits for a classification. */
@@ -70,6 +72,7 @@ const nothingInferred = {
   inferredIndividuals: [],
   inferredAxioms: [],
   inferredAxiomsTotal: 0,
+  isNothingNew: false,
   inferenceGaps: {},
 } as const
 
@@ -79,6 +82,11 @@ const descriptions: Readonly<Record<string, string>> = {
   Structural: "Lightweight structural reasoner - fast but limited inference",
 }
 
+const known = ({ unsatisfiableClasses = [] }: ClassificationResult, axioms: InferredAxioms) => ({
+  ...axioms,
+  isNothingNew: axioms.inferredAxiomsTotal === 0 && unsatisfiableClasses.length === 0,
+})
+
 export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
   ofOntology: {
     ...idle,
@@ -86,6 +94,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
     reasonerAdvice: null,
     inferredAxioms: [],
     inferredAxiomsTotal: 0,
+    isNothingNew: false,
   },
   ofScreen: { selectedReasoner: "HermiT", isReasonerSynced: false },
   operations: (set, get) => {
@@ -122,29 +131,29 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
       }
       request.set(model => ({
         ...showInferredTrees(trees, result.downgradedWarning, model),
-        ...axioms,
+        ...(axioms && known(result, axioms)),
         ...(model.consistencyResult?.consistent === false && { consistencyResult: null }),
       }))
       return true
     }
 
     /** What the trees do without. */
-    const loadInferredLists = (request: ScreenRequest, { axioms }: Classified) =>
+    const loadInferredLists = (request: ScreenRequest, { result, axioms }: Classified) =>
       Promise.all([
-        ...(axioms ? [] : [loadInferredAxioms(request)]),
+        ...(axioms ? [] : [loadInferredAxioms(request, result)]),
         get().loadInferredAnnotationProperties(),
         get().loadInferredDatatypes(),
         get().loadInferredIndividuals(),
       ])
 
-    async function loadInferredAxioms(request: ScreenRequest): Promise<void> {
-      const axioms = await request
-        .answer(findInferredAxioms(request, get().selectedReasoner))
-        .catch(error => {
-          console.warn("[Dashboard] Inferred axioms fetch failed (non-fatal):", error)
-          return { inferredAxioms: [], inferredAxiomsTotal: 0 }
-        })
-      request.set(axioms ?? {})
+    async function loadInferredAxioms(request: ScreenRequest, result: ClassificationResult): Promise<void> {
+      try {
+        const axioms = await request.answer(findInferredAxioms(request, get().selectedReasoner))
+        if (axioms) request.set(known(result, axioms))
+      } catch (error) {
+        console.warn("[Dashboard] Inferred axioms fetch failed (non-fatal):", error)
+        request.set({ inferredAxioms: [], inferredAxiomsTotal: 0, isNothingNew: false })
+      }
     }
 
     return {
