@@ -9,7 +9,7 @@ import { DialogFrame } from "../ui/DialogFrame.tsx"
 const mostShown = 200
 
 /** What the two texts are called. */
-interface ComparisonWords {
+export interface ComparisonWords {
   readonly title: string
   /** When no place was changed twice. */
   readonly subtitle: string
@@ -21,7 +21,7 @@ interface ComparisonWords {
   readonly cancel: string
 }
 
-const ofEditors: ComparisonWords = {
+export const ofEditors: ComparisonWords = {
   title: "Compare with the Latest Version",
   subtitle:
     "Your edits and those of others concern different places. Both are kept unless you choose otherwise.",

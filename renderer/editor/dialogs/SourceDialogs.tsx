@@ -1,5 +1,10 @@
-import { CompareSourcesDialog } from "../../codeView/CompareSourcesDialog.tsx"
+import {
+  CompareSourcesDialog,
+  type ComparisonWords,
+  ofEditors,
+} from "../../codeView/CompareSourcesDialog.tsx"
 import { SaveFailedDialog } from "../../codeView/SaveFailedDialog.tsx"
+import { draftMode } from "../model/access.ts"
 import type { LatestComparison } from "../model/codeView/codeViewMerging.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
@@ -37,10 +42,14 @@ export const sourceNotSaved: ScreenDialog<SourceNotSaved> = {
 
 export const compareSources: ScreenDialog<LatestComparison> = {
   Dialog({ request, onClose }) {
-    const editMerged = useEditorScreen(model => model.editMergedSource)
+    const { editMerged, isDraft } = useEditorScreen(model => ({
+      editMerged: model.editMergedSource,
+      isDraft: draftMode(model),
+    }))
     return (
       <CompareSourcesDialog
         comparison={request}
+        words={isDraft ? ofDraft : ofEditors}
         onClose={onClose}
         onApply={mine => {
           editMerged(request, mine)
@@ -49,4 +58,15 @@ export const compareSources: ScreenDialog<LatestComparison> = {
       />
     )
   },
+}
+
+/** Nobody else edits a draft: its user has, in another place. */
+const ofDraft: ComparisonWords = {
+  ...ofEditors,
+  title: "Compare with Your Draft",
+  subtitle: "This text and your draft differ in different places. Both are kept unless you choose otherwise.",
+  conflict: "changed in this text and in the draft",
+  authors: { me: "Changed in this text", others: "Changed in the draft", both: "Changed in both" },
+  mine: "This text",
+  latest: "Your draft",
 }
