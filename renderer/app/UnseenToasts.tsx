@@ -1,4 +1,6 @@
 import { useEffect, useState } from "react"
+import { noticeTitles } from "../../protocol/hostMessages.ts"
+import { subscribeCommittedChanges } from "../core/committedChanges.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { type Toast, ToastStack } from "../ui/ToastStack.tsx"
@@ -34,8 +36,14 @@ export function UnseenToasts() {
         timers.add(timer)
       },
     )
+    // What an edit has done is no longer true when it is taken back.
+    const unfollow = subscribeCommittedChanges(({ direction, isRemote }) => {
+      if (direction !== "UNDO" || isRemote) return
+      setToasts(shown => shown.filter(({ title }) => title !== noticeTitles.info))
+    })
     return () => {
       unsubscribe()
+      unfollow()
       timers.forEach(clearTimeout)
     }
   }, [])
