@@ -28,7 +28,7 @@ export function DraftControls() {
   )
   if (isDesktopApp() || !isOffered) return null
   return (
-    <div className="flex shrink-0 items-center gap-1 max-[90rem]:gap-0">
+    <div className="flex shrink-0 items-center gap-1 max-[90rem]:gap-0 forced-colors:gap-1">
       <DraftActions />
       <PullRequests />
       <EditMode />
