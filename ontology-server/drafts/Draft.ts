@@ -372,16 +372,8 @@ export class Draft extends OpenOntology {
       else if (forgets) base.write(this.log).catch(() => {})
       if (about.restores !== undefined) this.#restored.set(about.restores, mark.time)
       if (changed.size === 0) return undefined
-      const told: AppliedChange = {
-        changeSetId: change?.id ?? mark.auditId,
-        auditId: mark.auditId,
-        direction: "APPLY",
-        user,
-        label,
-        version: this.sourceVersion,
-        ...applied.difference,
-        counts: OntologyHeader.of(this).counts,
-      }
+      const { auditId } = mark
+      const told = this.recordOf({ id: change?.id ?? auditId, auditId, user }, label, applied.difference)
       if (!isFollower) this.tell(told, label)
       return told
     }

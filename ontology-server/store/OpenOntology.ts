@@ -435,6 +435,27 @@ export abstract class OpenOntology extends NamedOntology {
     return wordsForStep(this, directions[type], this.history.get(id)!.set, changes)
   }
 
+  /** What a change that was just made is told by. */
+  protected recordOf(
+    step: Pick<HistoryStep, "id" | "auditId" | "user"> & { readonly type?: HistoryStep["type"] },
+    label: string,
+    difference: Difference,
+  ): AppliedChange {
+    const { type = "change", id, auditId, user } = step
+    const { warnings } = this
+    return {
+      changeSetId: id,
+      auditId,
+      direction: directions[type],
+      user,
+      label,
+      version: this.sourceVersion,
+      ...difference,
+      counts: OntologyHeader.of(this).counts,
+      ...(warnings.length > 0 && { warnings }),
+    }
+  }
+
   /** Tells of a change that is no step of the history. */
   protected tell(change: AppliedChange, description: string): void {
     const words = { type: "CHANGE_SET_APPLIED", metadata: { description } }
@@ -454,18 +475,7 @@ export abstract class OpenOntology extends NamedOntology {
     const lastStep = this.lastStep
     const restoreHistory = this.history.follow(step, content)
     this.lastStep = step
-    const { warnings } = this
-    const change: AppliedChange = {
-      changeSetId: step.id,
-      auditId: step.auditId,
-      direction: directions[step.type],
-      user: step.user,
-      label: this.history.get(step.id)?.set.label ?? "",
-      version: this.sourceVersion,
-      ...difference,
-      counts: OntologyHeader.of(this).counts,
-      ...(warnings.length > 0 && { warnings }),
-    }
+    const change = this.recordOf(step, this.history.get(step.id)?.set.label ?? "", difference)
     const words = this.#followers.size > 0 && this.#wordsFor(step, content)
     const position = await this.log.append(step, content, () => {
       takeBack()

@@ -345,51 +345,23 @@ export class SharedOntology extends OpenOntology {
     user: ChangeSet["user"],
     change: AppliedChange | undefined,
   ): Promise<AppliedChange> {
-    await this.#changeText(async () => {
-      // Both are one step.
-      const time = change ? new Date(change.version).toISOString() : this.#newVersion()
-      await this.#type(text, since, time, change !== undefined)
-    })
-    return change ?? this.#tellOfText(user)
-  }
-
-  /** No save may run while the text changes. */
-  async #changeText(work: () => Promise<void>): Promise<void> {
-    const changing = this.#lastSave.then(() => {
+    const keeping = this.#lastSave.then(async () => {
       this.refuseClosed()
-      return work()
+      // Both are one step.
+      const time = change ? new Date(change.version).toISOString() : nextStepTime()
+      if (!change) this.lastStep = { ...this.lastStep, time }
+      await this.#text.type(text, since, change !== undefined, typed => {
+        const record = { type: "typed", ...typed, time, hasComments: true } as const
+        return this.log.append(record, undefined, () => {})
+      })
     })
-    this.#lastSave = changing.catch(() => {})
-    await changing
+    // No save may run while the text changes.
+    this.#lastSave = keeping.catch(() => {})
+    await keeping
     this.#touched(this.id)
-  }
-
-  #newVersion(): string {
-    const time = nextStepTime()
-    this.lastStep = { ...this.lastStep, time }
-    return time
-  }
-
-  async #type(text: Buffer, since: ChangesSince, time: string, isUndoStep: boolean): Promise<void> {
-    await this.#text.type(text, since, isUndoStep, typed => {
-      const record = { type: "typed", ...typed, time, hasComments: true } as const
-      return this.log.append(record, undefined, () => {})
-    })
-  }
-
-  #tellOfText({ id, name }: ChangeSet["user"]): AppliedChange {
-    const typed: AppliedChange = {
-      changeSetId: "",
-      auditId: randomUUID(),
-      direction: "APPLY",
-      user: { id, name },
-      label: "Edit source",
-      version: this.sourceVersion,
-      lists: [],
-      iris: [],
-      parents: [],
-      counts: OntologyHeader.of(this).counts,
-    }
+    if (change) return change
+    const step = { id: "", auditId: randomUUID(), user: { id: user.id, name: user.name } }
+    const typed = this.recordOf(step, "Edit source", { lists: [], iris: [], parents: [] })
     this.tell(typed, "Edited the source text")
     return typed
   }
