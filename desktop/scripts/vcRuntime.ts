@@ -11,7 +11,7 @@ export function missingVcRuntime(
   return names.filter(name => !existsSync(join(binDir, name)))
 }
 
-/** Copies what is missing from the first folder that has it. */
+/** Copies what is missing from the first folder that has it. For builds that bring PostgreSQL; our own backend needs none. */
 export function bundleVcRuntime(
   binDir: string,
   sourceBinDirs: readonly string[],

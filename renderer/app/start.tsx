@@ -12,7 +12,7 @@ import { FeedbackOverlay } from "../help/feedback/FeedbackOverlay.tsx"
 import { publishPluginGlobals } from "../plugins/pluginGlobals.ts"
 import { ErrorBoundary } from "../ui/ErrorBoundary.tsx"
 import { AppContent } from "./AppContent.tsx"
-import { UnseenToasts } from "./UnseenToasts.tsx"
+import { PageToasts } from "./PageToasts.tsx"
 
 /** Starts the page. React's strict mode is off: its doubled effects would write the browser's history twice. */
 export function startPage(root: Element): void {
@@ -31,7 +31,7 @@ export function startPage(root: Element): void {
           </EntityPreferencesProvider>
         </AuthProvider>
       </ErrorBoundary>
-      <UnseenToasts />
+      <PageToasts />
     </ThemeProvider>,
   )
   publishPluginGlobals()

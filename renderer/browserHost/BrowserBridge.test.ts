@@ -60,7 +60,7 @@ test("a notice is shown once, in the page", async () => {
   const stop = notificationService.onToast(shown)
   window.vscode?.postMessage({ type: "notification", level: "warning", message: "Careful" })
   await expect.poll(() => shown).toHaveBeenCalledOnce()
-  expect(shown).toHaveBeenCalledWith(expect.objectContaining({ title: "Heads up", message: "Careful" }))
+  expect(shown.mock.lastCall?.[0]).toMatchObject({ title: "Heads up", message: "Careful" })
   stop()
 })
 

@@ -117,7 +117,10 @@ export class ZoteroService {
     return fetchZoteroItems(this.baseUrl, this.#config(), { start, limit, search: q, onPause })
   }
 
-  /** Pages are taken whole, so that there may be a few more items than `most`. */
+  /**
+   * For a search that may come over all of a library; the page reads it bit by bit. Pages are taken whole, so that there may be a few more
+   * items than `most`.
+   */
   async fetchLibrary(most = 10_000, start = 0): Promise<readonly ZoteroItem[]> {
     this.#config()
     const items: ZoteroItem[] = []
@@ -184,6 +187,7 @@ export class ZoteroService {
     return format === "turtle" ? turtleOf(item) : rdfXmlOf(item)
   }
 
+  // For exports of references that may come: this and the next.
   convertToBibTeX(item: CitationItem): string {
     const year = yearIn(item.date) || "2025"
     const names = item.creators.map(({ firstName, lastName }) => `${lastName}, ${firstName}`)

@@ -17,7 +17,10 @@ const pollingInterval = 5_000
 const monitoringDuration = 300_000
 const ownSaveTime = 15_000
 
-/** Watches shared projects for a while after they were opened, by asking when they were last changed. */
+/**
+ * Watches shared projects for a while after they were opened, by asking when they were last changed. The live connection tells that at
+ * once, so nothing starts a watch: this is for servers that have none.
+ */
 export class SyncService {
   readonly #watches = new Map<string, Watch>()
 

@@ -11,5 +11,5 @@ export function notifyUser(message: string, level: keyof typeof noticeTitles = "
     return
   }
   window.vscode.postMessage({ type: "notification", level, message })
-  if (isDesktopApp()) notificationService.showBesideHost(notice)
+  if (isDesktopApp()) notificationService.showInPage(notice, true)
 }

@@ -66,6 +66,7 @@ interface EntityPreferencesContextValue {
   /** Whether the user has ever saved any. Until then only what IRIs and labels are made of follows them. */
   readonly areSaved: boolean
   updatePreferences(preferences: EntityCreationPreferences): void
+  /** For a button that may come: the dialog's own only fills in the defaults. */
   resetPreferences(): void
 }
 

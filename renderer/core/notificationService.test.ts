@@ -34,7 +34,7 @@ test("a notice goes to the host and to every subscriber once", () => {
   service.info("Later", "")
 
   const saved = { title: "Saved", message: "pizza.owl", type: "success", duration: 5000 }
-  expect(first).toHaveBeenCalledExactlyOnceWith(saved)
+  expect(first).toHaveBeenCalledExactlyOnceWith(saved, true)
   expect(second).toHaveBeenCalledTimes(2)
   expect(sent[0]).toEqual({
     type: "showNotification",
@@ -48,7 +48,6 @@ test("with the user's leave the browser shows a notice, for its time, in place o
   const service = new NotificationService()
   const toast = vi.fn()
   service.onToast(toast)
-  service.onUnseenToast(toast)
   service.error("Upload failed", "Too large")
   expect(shown.map(({ title }) => title)).toEqual(["Upload failed"])
   vi.advanceTimersByTime(7999)
@@ -56,29 +55,4 @@ test("with the user's leave the browser shows a notice, for its time, in place o
   vi.advanceTimersByTime(1)
   expect(shown[0]?.close).toHaveBeenCalledOnce()
   expect(toast).not.toHaveBeenCalled()
-})
-
-test("beside the host the page tells only what must not go unseen", () => {
-  window.vscode = { postMessage: () => {} }
-  const service = new NotificationService()
-  const shown: string[] = []
-  service.onUnseenToast(({ title }) => shown.push(title))
-  service.success("Undo", "Undid: Add Wine")
-  service.error("Save Failed", "")
-  service.notify({ title: "Saving…", message: "", type: "info", during: Promise.resolve() })
-  expect(shown).toEqual(["Save Failed", "Saving…"])
-})
-
-test("a toast that no screen takes is shown by the page itself", () => {
-  browserThatAnswers("default")
-  const service = new NotificationService()
-  const fallback = vi.fn()
-  const screen = vi.fn()
-  service.onUnseenToast(fallback)
-  const close = service.onToast(screen)
-  service.warning("One", "")
-  expect([fallback.mock.calls.length, screen.mock.calls.length]).toEqual([0, 1])
-  close()
-  service.warning("Two", "")
-  expect([fallback.mock.calls.length, screen.mock.calls.length]).toEqual([1, 1])
 })

@@ -21,7 +21,8 @@ export interface NotificationAction {
   readonly run: () => void
 }
 
-export type ToastSubscriber = (notice: NotificationRequest) => void
+/** `isTold` when the page's host has been given the notice too. */
+export type ToastSubscriber = (notice: NotificationRequest, isTold: boolean) => void
 
 /** Shows notices where the user sees them: through the page's host, the browser, or as toasts in the page. */
 export class NotificationService {
@@ -35,26 +36,17 @@ export class NotificationService {
   /** The host that was there before the page; the page's own host in a plain browser comes later and shows none. */
   readonly #host: HostChannel | undefined = window.vscode
   readonly #subscribers = new Set<ToastSubscriber>()
-  #fallback: ToastSubscriber | undefined
 
   get isVSCode(): boolean {
     return this.#host !== undefined
   }
 
-  /** Hands every toast to a screen that shows them, until the returned function is called. */
+  /** Hands over every toast until the returned function is called. */
   onToast(subscriber: ToastSubscriber): () => void {
-    const own: ToastSubscriber = notice => subscriber(notice)
+    const own: ToastSubscriber = (...toast) => subscriber(...toast)
     this.#subscribers.add(own)
     return () => {
       this.#subscribers.delete(own)
-    }
-  }
-
-  /** Takes the toasts for which no screen has subscribed, so that no notice is lost. */
-  onUnseenToast(subscriber: ToastSubscriber): () => void {
-    this.#fallback = subscriber
-    return () => {
-      if (this.#fallback === subscriber) this.#fallback = undefined
     }
   }
 
@@ -66,11 +58,11 @@ export class NotificationService {
         type: "showNotification",
         notification: { type, title, message, actions: actions.map(action => action.label) },
       })
-      this.showBesideHost(notice)
+      this.showInPage(notice, true)
     } else if (this.isWebNotificationAvailable()) {
       showBrowserNotification(notice)
     } else {
-      this.#showInPage(notice)
+      this.showInPage(notice, false)
     }
   }
 
@@ -90,6 +82,7 @@ export class NotificationService {
     this.notify({ title, message, type: "error", duration: 8000 })
   }
 
+  /** For a setting that may come: nothing asks the user so far. */
   async requestPermission(): Promise<NotificationPermission> {
     if (this.#host || !("Notification" in window)) return "denied"
     return Notification.requestPermission()
@@ -99,20 +92,8 @@ export class NotificationService {
     return !this.#host && "Notification" in window && Notification.permission === "granted"
   }
 
-  /**
-   * For what the host has been told. A system may keep its notifications to itself: why an edit failed must not go
-   * unseen, and one takes the place of the other before long work has ended. All else is told in one place.
-   */
-  showBesideHost(notice: NotificationRequest): void {
-    const isFailure = notice.type === "error" || notice.type === "warning"
-    // Its buttons work here only.
-    const isNeeded = isFailure || notice.during !== undefined || notice.actions !== undefined
-    this.#showInPage(notice, isNeeded)
-  }
-
-  #showInPage(notice: NotificationRequest, isNeeded = true): void {
-    if (this.#subscribers.size === 0 && isNeeded) this.#fallback?.(notice)
-    for (const subscriber of [...this.#subscribers]) subscriber(notice)
+  showInPage(notice: NotificationRequest, isTold: boolean): void {
+    for (const subscriber of [...this.#subscribers]) subscriber(notice, isTold)
   }
 }
 

@@ -127,7 +127,7 @@ export const syntheticOntologyIriPrefixes = [
   "urn:kelvarin:merge:",
 ] as const
 
-/** Whether a change's "entity" stands for a whole import or merge. */
+/** Whether a change's "entity" stands for a whole import or merge, as other servers tell of them. */
 export function isSyntheticOntologyIri(value: unknown): boolean {
   const text = String(value ?? "")
   return syntheticOntologyIriPrefixes.some(prefix => text.startsWith(prefix))

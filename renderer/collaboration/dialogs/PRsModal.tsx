@@ -52,7 +52,10 @@ const filters: readonly Tab<Filter>[] = [
   { id: "ALL", label: "All" },
 ]
 
-/** Lets people decide afterwards about single changes that members have made in the shared ontology. */
+/**
+ * Lets people decide afterwards about single changes that members have made in the shared ontology. No menu opens it
+ * yet.
+ */
 export function PRsModal(props: PRsModalProps) {
   const { isOpen, onClose, isOwner, currentUserId } = props
   const [filter, setFilter] = useState<Filter>("PENDING")

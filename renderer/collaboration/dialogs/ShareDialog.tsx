@@ -25,7 +25,7 @@ const hints: Readonly<Record<SharePermission, string>> = {
   edit: "Users can view and edit the file",
 }
 
-/** Gives people access to a project by their e-mail addresses, and takes it away. */
+/** Gives people access to a project by their e-mail addresses, and takes it away. No menu opens it yet. */
 export function ShareDialog(props: ShareDialogProps) {
   // Nothing of one project may be shown, or sent, for another.
   return <DialogOfProject key={props.projectId} {...props} />

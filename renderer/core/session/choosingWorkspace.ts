@@ -7,6 +7,7 @@ import { adoptToken } from "./adoptToken.ts"
 import type { SessionOperations } from "./SessionModel.ts"
 
 export interface ChoosingWorkspace {
+  /** `skipWorkspace` is for a screen that may come, of people who work without one. */
   selectWorkspace(choice: WorkspaceGrant | { readonly skipWorkspace: true }): Promise<void>
   switchWorkspace(): void
   /** At a sign-in, the workspace that the user worked in last; false when that is not due or fails. */

@@ -18,7 +18,10 @@ function generateSessionId(): string {
   return `session_${Date.now()}_${Math.random().toString(36).slice(2, 11)}`
 }
 
-/** The user's private draft of a project. Failures reach the caller, who shows them. */
+/**
+ * The user's private draft of a project. Failures reach the caller, who shows them. The page edits and publishes a draft by the same
+ * requests as the shared ontology: `recordDrafts`, `getDrafts`, `applyDrafts` and `clearAppliedDrafts` wait for a screen that needs them.
+ */
 export const draftTrackingService = {
   async recordDrafts(
     projectId: string,

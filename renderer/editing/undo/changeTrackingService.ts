@@ -48,7 +48,7 @@ function stepChangeSet(
 
 const noChanges: readonly TrackedChange[] = []
 
-/** The shared ontology's change history: reading it, and acting on single changes. */
+/** The shared ontology's change history: reading it, and acting on single changes. Not all of it has a dialog yet. */
 export const changeTrackingService = {
   getRecentChanges: (pid: string, count = 20) =>
     read("getRecentChanges", noChanges, async () => {

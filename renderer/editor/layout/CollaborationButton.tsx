@@ -1,11 +1,10 @@
 import { Check, Users, WifiOff } from "lucide-react"
 import { useCollaboration } from "../../collaboration/CollaborationContext.tsx"
-import { readStoredDeploymentType } from "../../core/sessionCleanup.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { Tooltip } from "../../ui/Tooltip.tsx"
-import { isShared as isProjectShared } from "../model/access.ts"
+import { isCloudDeployment, isShared as isProjectShared } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 
 /** Opens the panel that shows who else is there. Only the cloud service has others. */
@@ -17,7 +16,7 @@ export function CollaborationButton() {
     isShared: isProjectShared(model),
   }))
   const { activeUsers, isOffline } = useCollaboration().state
-  if (readStoredDeploymentType() !== "cloud" || !projectId) return null
+  if (!isCloudDeployment() || !projectId) return null
 
   const count = [...activeUsers.values()].filter(user => user.projectId === projectId).length
   const state = isOffline

@@ -7,15 +7,18 @@ import { type Toast, ToastStack } from "../ui/ToastStack.tsx"
 
 const defaultDuration = 8000
 
-/** Shows the notices that no screen shows itself. */
-export function UnseenToasts() {
+/** Shows notices in a corner of the page. */
+export function PageToasts() {
   const [toasts, setToasts] = useState<readonly Toast[]>([])
   const dismiss = (id: string) => setToasts(shown => shown.filter(toast => toast.id !== id))
 
   useEffect(() => {
     const timers = new Set<ReturnType<typeof setTimeout>>()
-    const unsubscribe = notificationService.onUnseenToast(
-      ({ type, title, message, duration, during, actions }) => {
+    const unsubscribe = notificationService.onToast(
+      ({ type, title, message, duration, during, actions }, isTold) => {
+        // A system may keep its notifications to itself: why an edit failed must not go unseen, and one takes the place of the other
+        // before long work has ended. Buttons work here only. All else is told in one place.
+        if (isTold && (type === "success" || type === "info") && !during && !actions) return
         const id = newOperationId()
         // Otherwise a row of quick edits would cover the screen.
         const isOutdated = (toast: Toast) =>
