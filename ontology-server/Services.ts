@@ -2,7 +2,6 @@ import type { WebServices } from "./accounts/WebServices.ts"
 import type { ManagedProvider } from "./assistant/ManagedProvider.ts"
 import type { Proposals } from "./assistant/Proposals.ts"
 import type { Questions } from "./assistant/Questions.ts"
-import type { UnderWay } from "./disk/UnderWay.ts"
 import type { Drafts } from "./drafts/Drafts.ts"
 import type { PullRequests } from "./drafts/PullRequests.ts"
 import type { ImportQueue } from "./imports/ImportQueue.ts"
@@ -18,6 +17,7 @@ import type { SparqlQueries } from "./sparql/SparqlQueries.ts"
 import type { ChangeNotes } from "./store/ChangeNotes.ts"
 import type { OpenOntologies } from "./store/OpenOntologies.ts"
 import type { SourceTexts } from "./store/SourceTexts.ts"
+import type { UnderWay } from "./UnderWay.ts"
 
 /** What the routes work with; made once when the server starts. */
 export interface Services {

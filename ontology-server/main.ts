@@ -9,7 +9,6 @@ import { Questions } from "./assistant/Questions.ts"
 import { FolderHold, whoHolds } from "./disk/FolderHold.ts"
 import { isLockCopied, lockFolder } from "./disk/lockFolder.ts"
 import { removeUnfinished } from "./disk/replaceFile.ts"
-import { UnderWay } from "./disk/UnderWay.ts"
 import { Drafts } from "./drafts/Drafts.ts"
 import { PullRequests } from "./drafts/PullRequests.ts"
 import { Admission } from "./http/Admission.ts"
@@ -36,6 +35,7 @@ import { ChangeNotes } from "./store/ChangeNotes.ts"
 import { OpenOntologies } from "./store/OpenOntologies.ts"
 import { QuietSaves } from "./store/QuietSaves.ts"
 import { SourceTexts } from "./store/SourceTexts.ts"
+import { UnderWay } from "./UnderWay.ts"
 
 export interface ServerOptions {
   /** Everything the server keeps lies in here. */

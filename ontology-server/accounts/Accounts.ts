@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from "node:crypto"
 import { sameName } from "../../protocol/ontologyFiles.ts"
-import { newId } from "../disk/ids.ts"
 import { sameEmail } from "../projects/Access.ts"
+import { newId } from "../projects/ids.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Account, AccountStore, LinkPurpose, MailedLink } from "./AccountStore.ts"

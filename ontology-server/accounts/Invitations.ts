@@ -1,6 +1,6 @@
 import type { InvitedRole } from "../../protocol/routes/workspaces.ts"
-import { newId } from "../disk/ids.ts"
 import { sameEmail } from "../projects/Access.ts"
+import { newId } from "../projects/ids.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { AccountStore, Invitation } from "./AccountStore.ts"

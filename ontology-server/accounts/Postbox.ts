@@ -2,8 +2,8 @@ import { mkdir } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { createTransport } from "nodemailer"
-import { newId } from "../disk/ids.ts"
 import { writeFlushed } from "../disk/replaceFile.ts"
+import { newId } from "../projects/ids.ts"
 import { Refusal } from "../Refusal.ts"
 
 export interface Mail {

@@ -1,5 +1,5 @@
-import { Turns } from "../disk/Turns.ts"
 import { Refusal } from "../Refusal.ts"
+import { Turns } from "../Turns.ts"
 import type { AccountRecords, AccountStore, RecordKind } from "./AccountStore.ts"
 
 /** All records of one kind, in the order of their making. A change is seen once it is stored. */

@@ -1,4 +1,4 @@
-import { newId } from "../disk/ids.ts"
+import { newId } from "../projects/ids.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Account } from "./AccountStore.ts"

@@ -1,7 +1,7 @@
 import { sameName } from "../../protocol/ontologyFiles.ts"
 import type { WorkspaceRole } from "../../protocol/routes/workspaces.ts"
-import { newId } from "../disk/ids.ts"
 import { sameEmail } from "../projects/Access.ts"
+import { newId } from "../projects/ids.ts"
 import { shortened } from "../projects/names.ts"
 import type { Memberships, WorkspaceMember } from "../projects/Project.ts"
 import type { User } from "../projects/User.ts"

@@ -3,7 +3,7 @@ import { join } from "node:path"
 import { syncFolder } from "../disk/AppendLog.ts"
 import { readRecord } from "../disk/readRecord.ts"
 import { replaceFile } from "../disk/replaceFile.ts"
-import { severalAtOnce } from "../disk/severalAtOnce.ts"
+import { severalAtOnce } from "../severalAtOnce.ts"
 import type { AccountStore } from "./AccountStore.ts"
 
 /** A folder for each kind, a file for each record. */

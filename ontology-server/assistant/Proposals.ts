@@ -2,10 +2,10 @@ import { mkdir, readdir, readFile, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
 import type { ProposalCheck } from "../../protocol/routes/assistant.ts"
 import { replaceFile } from "../disk/replaceFile.ts"
-import { Turns } from "../disk/Turns.ts"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { StoredFile } from "../projects/StoredFile.ts"
+import { Turns } from "../Turns.ts"
 
 /** What a group does when it is applied; a rename takes along whatever names the entity by then. */
 export type ProposedChange =

@@ -2,9 +2,9 @@ import { readFile, stat } from "node:fs/promises"
 import { join } from "node:path"
 import type { EntityCounts } from "../../protocol/routes/opening.ts"
 import { replaceFile } from "../disk/replaceFile.ts"
-import { severalAtOnce } from "../disk/severalAtOnce.ts"
 import type { StoredFile } from "../projects/StoredFile.ts"
 import { Refusal } from "../Refusal.ts"
+import { severalAtOnce } from "../severalAtOnce.ts"
 
 /** What is known of an ontology without opening it. */
 export interface OntologyFigures extends EntityCounts {

@@ -2,8 +2,8 @@ import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { PluginRating, PluginStats, PluginVersionInfo } from "../../protocol/routes/plugins.ts"
 import { replaceFile } from "../disk/replaceFile.ts"
-import { Turns } from "../disk/Turns.ts"
 import type { User } from "../projects/User.ts"
+import { Turns } from "../Turns.ts"
 import { type CataloguedPlugin, type PublishedPlugin, PublishedPlugins } from "./PublishedPlugins.ts"
 
 interface Figures {

@@ -2,7 +2,7 @@ import { readFile, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import type { DownloadEntry, DownloadInfo, SystemRequirements } from "../../protocol/routes/help.ts"
 import { replaceFile } from "../disk/replaceFile.ts"
-import { Turns } from "../disk/Turns.ts"
+import { Turns } from "../Turns.ts"
 
 export const releasePlatforms = [
   "windows-x64",

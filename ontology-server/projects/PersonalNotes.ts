@@ -4,7 +4,7 @@ import { join } from "node:path"
 import type { LastOpenedRecord, SyncMode } from "../../protocol/routes/personal.ts"
 import { isMissing } from "../disk/isMissing.ts"
 import { replaceFile } from "../disk/replaceFile.ts"
-import { Turns } from "../disk/Turns.ts"
+import { Turns } from "../Turns.ts"
 import type { User } from "./User.ts"
 
 /** What is kept for one person. */

@@ -1,8 +1,8 @@
 import { stat } from "node:fs/promises"
 import { logIn } from "../disk/AppendLog.ts"
-import { severalAtOnce } from "../disk/severalAtOnce.ts"
-import { Turns } from "../disk/Turns.ts"
 import { Refusal } from "../Refusal.ts"
+import { severalAtOnce } from "../severalAtOnce.ts"
+import { Turns } from "../Turns.ts"
 import type { FileRecord, Memberships, Project } from "./Project.ts"
 import type { IncomingFile, ProjectStore } from "./ProjectStore.ts"
 
