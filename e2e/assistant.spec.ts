@@ -40,10 +40,11 @@ async function openAssistant(page: Page, server: Server, model: FakeModel) {
   const tab = (name: string) => page.getByRole("tab", { name, exact: true })
   const openPanel = async () => {
     await tab("Code View").click()
-    await page.getByRole("button", { name: "Turtle", exact: true }).click()
     await page.getByRole("button", { name: "Ask AI" }).click()
   }
   await openPanel()
+  // From now on the source opens in this format.
+  await page.getByRole("button", { name: "Turtle", exact: true }).click()
   return {
     ontologyId: `${projectId}--${fileId}`,
     panel,

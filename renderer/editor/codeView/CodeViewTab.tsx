@@ -5,6 +5,7 @@ import { CodeHighlighter, type CodeHighlighterHandle } from "../../codeView/Code
 import { codeViewFormats } from "../../codeView/codeFormats.ts"
 import { buildSearchScopeNote } from "../../codeView/contentPages.ts"
 import { PreSaveIssuesPanel } from "../../codeView/PreSaveIssuesPanel.tsx"
+import { localStore } from "../../core/browserStorage.ts"
 import { Button } from "../../ui/Button.tsx"
 import { keepFocusInside } from "../../ui/keepFocusInside.ts"
 import { Notice } from "../../ui/Notice.tsx"
@@ -12,6 +13,7 @@ import { Spinner } from "../../ui/Spinner.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { isFollowingAssistant } from "../model/codeView/codeViewAssistant.ts"
+import { chosenFormat } from "../model/codeView/codeViewText.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import type { EditorScreenModel } from "../model/types.ts"
 import { AskAiSidePanel, AskAiToggleButton } from "./AskAiSidePanel.tsx"
@@ -74,7 +76,10 @@ export function CodeViewTab() {
                 aria-pressed={id === format}
                 className={`h-[22px] rounded-sm px-2 text-sm ${id === format ? "bg-raised font-medium text-ink" : "text-muted hover:text-ink"}`}
                 onClick={() => {
-                  const show = () => void model.fetchCodeViewContent(id)
+                  const show = () => {
+                    localStore.set(chosenFormat, id)
+                    void model.fetchCodeViewContent(id)
+                  }
                   if (id === format) show()
                   else model.replaceSourceSafely(show)
                 }}

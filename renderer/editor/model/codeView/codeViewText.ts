@@ -1,5 +1,5 @@
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
-import { type CodeFormat, maxCodeViewBytes } from "../../../codeView/codeFormats.ts"
+import { type CodeFormat, maxCodeViewBytes, normalizeCodeFormat } from "../../../codeView/codeFormats.ts"
 import {
   type CodeViewPage,
   type CodeViewPreview,
@@ -12,6 +12,7 @@ import { EditHistory, editBetween } from "../../../codeView/EditHistory.ts"
 import { lineNaming } from "../../../codeView/lineNaming.ts"
 import { SourceText } from "../../../codeView/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
+import { localStore } from "../../../core/browserStorage.ts"
 import { subscribeCommittedChanges } from "../../../core/committedChanges.ts"
 import { ensureDesktopFusekiSync } from "../../../core/desktopFastPaths.ts"
 import { isDraftRequestMode } from "../../../core/draftRequests.ts"
@@ -102,9 +103,12 @@ const typingPause = 300
 
 const otherFormat = "// Try using Turtle or RDF/XML format instead."
 
+/** Under this name the browser keeps the format that the user has chosen last. */
+export const chosenFormat = "kelvarin_codeViewFormat"
+
 export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
   ofOntology: noText,
-  ofScreen: { codeViewFormat: "rdfxml" },
+  ofScreen: () => ({ codeViewFormat: normalizeCodeFormat(localStore.get(chosenFormat) ?? "") ?? "rdfxml" }),
   operations: (set, get) => {
     /** One request at a time: a newer one ends the busy state of those before, and their answers are dropped. */
     function startLoad(background: boolean): ScreenRequest {
