@@ -1,10 +1,9 @@
-import { bearer } from "../../protocol/bearer.ts"
 import { noticeTitles, type PageToHostMessage } from "../../protocol/hostMessages.ts"
 import type { ImportQueueStatus } from "../../protocol/records.ts"
 import { routeAddress } from "../../protocol/routes/routeAddress.ts"
+import { askServer } from "./askServer.ts"
 import { exportOntologyViaJob } from "./exportOntologyViaJob.ts"
-import { fetchWithTimeout } from "./fetchWithTimeout.ts"
-import { getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
+import type { HostSurroundings } from "./HostSurroundings.ts"
 import type { ImportPollers } from "./ImportPollers.ts"
 import { LocalFiles } from "./LocalFiles.ts"
 import { ZoteroLibrary } from "./ZoteroLibrary.ts"
@@ -142,9 +141,8 @@ export class DesktopHost {
   }
 
   async #readQueueStatus(projectId: string): Promise<ImportQueueStatus> {
-    const headers = bearer(await getAuthToken(this.#surroundings))
     const address = routeAddress("GET /api/import-queue/position/{id}", { params: { id: projectId } })
-    const answer = await fetchWithTimeout(this.#surroundings.DESKTOP_API + address, { headers })
+    const answer = await askServer(this.#surroundings, address)
     if (!answer.ok) throw new Error(`HTTP ${answer.status}`)
     const place: QueuePlace = await answer.json()
     const {

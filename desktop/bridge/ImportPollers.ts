@@ -1,6 +1,6 @@
-import { bearer } from "../../protocol/bearer.ts"
 import type { QueueFigures } from "../../protocol/routes/opening.ts"
 import { routeAddress } from "../../protocol/routes/routeAddress.ts"
+import { askServer } from "./askServer.ts"
 import { checkImportStatus, type ImportOutcome } from "./checkImportStatus.ts"
 import { getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
 
@@ -34,9 +34,8 @@ export class ImportPollers {
   startGlobalImportWatcher(isHidden: () => boolean): void {
     setInterval(async () => {
       if (isHidden()) return
-      const token = await getAuthToken(this.#surroundings)
-      if (!token) return
-      for (const projectId of await this.#activeImports(token)) void this.startImportPoller(projectId)
+      if (!(await getAuthToken(this.#surroundings))) return
+      for (const projectId of await this.#activeImports()) void this.startImportPoller(projectId)
     }, watchIntervalMs)
   }
 
@@ -87,10 +86,9 @@ export class ImportPollers {
     )
   }
 
-  async #activeImports(token: string): Promise<readonly string[]> {
+  async #activeImports(): Promise<readonly string[]> {
     try {
-      const address = this.#surroundings.DESKTOP_API + routeAddress("GET /api/import-queue/stats", {})
-      const answer = await fetch(address, { headers: bearer(token) })
+      const answer = await askServer(this.#surroundings, routeAddress("GET /api/import-queue/stats", {}))
       if (!answer.ok) return []
       const stats: Partial<QueueFigures> = await answer.json()
       const queued = (stats.queue ?? []).map(({ projectId }) => projectId)

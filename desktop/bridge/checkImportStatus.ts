@@ -1,7 +1,6 @@
-import { bearer } from "../../protocol/bearer.ts"
 import { routeAddress } from "../../protocol/routes/routeAddress.ts"
-import { fetchWithTimeout } from "./fetchWithTimeout.ts"
-import { getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
+import { askServer } from "./askServer.ts"
+import type { HostSurroundings } from "./HostSurroundings.ts"
 
 export type ImportOutcome =
   | { readonly kind: "done" }
@@ -28,10 +27,9 @@ export async function checkImportStatus(
   surroundings: Pick<HostSurroundings, "DESKTOP_API" | "request" | "localStorage">,
 ): Promise<ImportOutcome> {
   const params = { id: projectId }
-  const headers = { "Content-Type": "application/json", ...bearer(await getAuthToken(surroundings)) }
   const ask = async (path: string): Promise<Answer | null> => {
     try {
-      const answer = await fetchWithTimeout(surroundings.DESKTOP_API + path, { headers })
+      const answer = await askServer(surroundings, path)
       return answer.ok ? await answer.json() : null
     } catch {
       return null

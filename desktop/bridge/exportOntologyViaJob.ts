@@ -1,7 +1,6 @@
-import { bearer } from "../../protocol/bearer.ts"
 import { routeAddress } from "../../protocol/routes/routeAddress.ts"
-import { fetchWithTimeout } from "./fetchWithTimeout.ts"
-import { getAuthToken, type HostSurroundings } from "./HostSurroundings.ts"
+import { askServer } from "./askServer.ts"
+import type { HostSurroundings } from "./HostSurroundings.ts"
 
 /** The longest pause between two questions; small exports are done in the first short ones. */
 export const EXPORT_POLL_INTERVAL_MS = 3000
@@ -22,24 +21,10 @@ export async function exportOntologyViaJob(
   { projectId, format, filename }: ExportRequest,
   surroundings: HostSurroundings,
 ): Promise<string | undefined> {
-  const { DESKTOP_API } = surroundings
-  const headers = bearer(await getAuthToken(surroundings))
-  const jobId = await submitExportJob(
-    DESKTOP_API +
-      routeAddress("POST /api/ontology/export-async/{pid}", {
-        params: { pid: projectId },
-        query: { format },
-      }),
-    headers,
-  )
-  const params = { jobId }
-  const statusAddress = routeAddress("GET /api/ontology/export-async/status/{jobId}", { params })
-  await waitForExportJob(DESKTOP_API + statusAddress, headers)
-  const file = await fetchWithTimeout(
-    DESKTOP_API + routeAddress("GET /api/ontology/export-async/download/{jobId}", { params }),
-    { headers },
-    300_000,
-  )
+  const jobId = await submitExportJob({ projectId, format }, surroundings)
+  await waitForExportJob(jobId, surroundings)
+  const address = routeAddress("GET /api/ontology/export-async/download/{jobId}", { params: { jobId } })
+  const file = await askServer(surroundings, address, { timeoutMs: 300_000 })
   if (!file.ok) throw new Error(`Export download failed (${file.status}).`)
   const content = await file.blob()
   const defaultName = filename || `ontology-export.${extensionOf(format)}`
@@ -52,21 +37,23 @@ export async function exportOntologyViaJob(
   return path
 }
 
-async function submitExportJob(address: string, headers: Record<string, string>): Promise<string> {
-  const answer = await fetchWithTimeout(address, {
-    method: "POST",
-    headers: { "Content-Type": "application/json", ...headers },
-  })
+async function submitExportJob(
+  { projectId, format }: ExportRequest,
+  surroundings: HostSurroundings,
+): Promise<string> {
+  const request = { params: { pid: projectId }, query: { format } }
+  const address = routeAddress("POST /api/ontology/export-async/{pid}", request)
+  const answer = await askServer(surroundings, address, { method: "POST" })
   if (!answer.ok) throw new Error(`Export could not be started (HTTP ${answer.status}).`)
   const { jobId }: { jobId?: string } = await answer.json()
   if (!jobId) throw new Error("Export could not be started.")
   return jobId
 }
 
-async function waitForExportJob(address: string, headers: Record<string, string>): Promise<void> {
+async function waitForExportJob(jobId: string, surroundings: HostSurroundings): Promise<void> {
   const deadline = Date.now() + EXPORT_MAX_POLL_MS
   for (let pause = firstPauseMs; ; pause = Math.min(2 * pause, EXPORT_POLL_INTERVAL_MS)) {
-    const { status, error } = await readJobStatus(address, headers)
+    const { status, error } = await readJobStatus(jobId, surroundings)
     if (status === "COMPLETED") return
     if (status === "ERROR") throw new Error(error || "Export failed.")
     if (Date.now() > deadline) {
@@ -78,11 +65,12 @@ async function waitForExportJob(address: string, headers: Record<string, string>
 
 /** A server that cannot be reached for a moment says nothing about the job; one that has lost the job does. */
 async function readJobStatus(
-  address: string,
-  headers: Record<string, string>,
+  jobId: string,
+  surroundings: HostSurroundings,
 ): Promise<{ status?: string; error?: string }> {
   try {
-    const answer = await fetchWithTimeout(address, { headers }, 15_000)
+    const address = routeAddress("GET /api/ontology/export-async/status/{jobId}", { params: { jobId } })
+    const answer = await askServer(surroundings, address, { timeoutMs: 15_000 })
     return answer.status === 404 ? { status: "ERROR" } : await answer.json()
   } catch {
     return {}
