@@ -57,6 +57,12 @@ export function nameKey(name: string): string {
     .toLowerCase()
 }
 
+/** What an export is called where nobody has named it. */
+export function exportedFileName(format: string): string {
+  const extension = { turtle: "ttl", ntriples: "nt" }[format] ?? "owl"
+  return `ontology-export.${extension}`
+}
+
 /** What follows the last dot, in lower case; empty without a dot. */
 function extensionOf(name: string): string {
   const dot = name.lastIndexOf(".")

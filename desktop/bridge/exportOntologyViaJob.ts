@@ -1,3 +1,4 @@
+import { exportedFileName } from "../../protocol/ontologyFiles.ts"
 import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { askServer } from "./askServer.ts"
 import type { HostSurroundings } from "./HostSurroundings.ts"
@@ -27,7 +28,7 @@ export async function exportOntologyViaJob(
   const file = await askServer(surroundings, address, { timeoutMs: 300_000 })
   if (!file.ok) throw new Error(`Export download failed (${file.status}).`)
   const content = await file.blob()
-  const defaultName = filename || `ontology-export.${extensionOf(format)}`
+  const defaultName = filename || exportedFileName(format)
   if (content.size > longestText) {
     surroundings.saveFile(content, defaultName)
     return undefined
@@ -75,9 +76,4 @@ async function readJobStatus(
   } catch {
     return {}
   }
-}
-
-function extensionOf(format: string): string {
-  if (format === "turtle") return "ttl"
-  return format === "ntriples" ? "nt" : "owl"
 }

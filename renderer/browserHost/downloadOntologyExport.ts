@@ -1,3 +1,4 @@
+import { exportedFileName } from "../../protocol/ontologyFiles.ts"
 import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
@@ -27,7 +28,7 @@ export async function downloadOntologyExport(
   baseUrl: string,
   projectId: string,
   format: string,
-  fileName = `ontology-export.${extensionOf(format)}`,
+  fileName = exportedFileName(format),
   draft: { readonly draft?: boolean; readonly userId?: string | undefined } = {},
 ): Promise<Blob | undefined> {
   if (runningExports.has(projectId)) throw new Error("An export is already in progress for this project.")
@@ -118,9 +119,4 @@ async function pickExportSaveFile(suggestedName: string): Promise<FileSystemFile
     )
     return undefined
   }
-}
-
-function extensionOf(format: string): string {
-  if (format === "turtle") return "ttl"
-  return format === "ntriples" ? "nt" : "owl"
 }

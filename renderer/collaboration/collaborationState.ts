@@ -15,13 +15,7 @@ export interface ActiveUser {
 }
 
 /** An entity that somebody is editing. */
-export interface EditLock {
-  readonly nodeId: string
-  readonly userId: string
-  readonly username?: string
-  readonly expiresAt?: number
-  readonly timestamp?: number
-}
+export type EditLock = Omit<LockMessage, "type" | "projectId" | "error">
 
 /** Who else is editing an entity. */
 export function lockOfOther(

@@ -3,7 +3,7 @@ import { ApiError } from "./ApiError.ts"
 import { arrayBufferToBase64, getAuthHeaders, isTrustedMessage } from "./hostEnvironment.ts"
 import { requestTimeoutFor } from "./requestTimeouts.ts"
 
-type Failure = NonNullable<HostToPageMessages["apiResponse"]["error"]>
+export type RelayedFailure = NonNullable<HostToPageMessages["apiResponse"]["error"]>
 
 const messageTypes = {
   GET: "apiGet",
@@ -29,9 +29,9 @@ interface WaitingCall {
 /** Sends requests through the code editor, whose webview may not call the server itself. */
 export class HostRelay {
   readonly #pendingProxyRequests = new Map<string, WaitingCall>()
-  readonly #translateFailure: (failure: Failure) => ApiError
+  readonly #translateFailure: (failure: RelayedFailure) => ApiError
 
-  constructor(translateFailure: (failure: Failure) => ApiError) {
+  constructor(translateFailure: (failure: RelayedFailure) => ApiError) {
     this.#translateFailure = translateFailure
     window.addEventListener("message", event => {
       if (isTrustedMessage(event) && event.data?.type === "apiResponse") this.#settle(event.data)

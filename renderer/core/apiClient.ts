@@ -12,7 +12,7 @@ import {
   noteEditUnderWay,
 } from "./committedChanges.ts"
 import { changesDraft, copyParams } from "./draftRequests.ts"
-import { HostRelay } from "./HostRelay.ts"
+import { HostRelay, type RelayedFailure } from "./HostRelay.ts"
 import { getAuthHeaders, isVSCodeWebview, postToPage, resolveUserId } from "./hostEnvironment.ts"
 import { readField } from "./readField.ts"
 import {
@@ -231,13 +231,7 @@ export class ApiClient {
     return this.#refused(new ApiError(plainText(status, code, transportText) ?? text, status, data, code))
   }
 
-  #relayedError(failure: {
-    readonly status?: number
-    readonly data?: unknown
-    readonly message?: string
-    readonly code?: string
-    readonly maintenance?: boolean
-  }): ApiError {
+  #relayedError(failure: RelayedFailure): ApiError {
     const { status, data, message, code } = failure
     if (status === 503 && (failure.maintenance === true || readField(data, "maintenance") === true)) {
       this.#reportMaintenance(serverText(data) || message)

@@ -8,6 +8,7 @@ export interface AuthTokenClaims {
   readonly email?: string | undefined
   readonly roles: readonly string[]
   readonly isAdmin: boolean
+  /** Absent while no workspace is selected, like the two below. */
   readonly workspaceId?: string | undefined
   readonly workspaceName?: string | undefined
   readonly workspaceRole?: string | undefined

@@ -9,7 +9,7 @@ export interface NamedEntity {
 }
 
 /** The text after the last "#"; the whole IRI when there is none. */
-function fragmentOf(iri: string): string {
+export function fragmentOf(iri: string): string {
   return iri.slice(iri.lastIndexOf("#") + 1) || iri
 }
 

@@ -1,9 +1,8 @@
 import type { AnnotationLiteral } from "../../protocol/entities.ts"
 import type { MutationOp, TargetOperation } from "../../protocol/mutations.ts"
 import type { ClassAxiomKind } from "../../protocol/routes/edits.ts"
+import { owlThing } from "../ontology/classItem.ts"
 import { applyMutations } from "./applyMutations.ts"
-
-const owlThing = "http://www.w3.org/2002/07/owl#Thing"
 
 export interface RestrictionOperand {
   readonly isData?: boolean

@@ -2,7 +2,7 @@ import { Pencil, Trash2 } from "lucide-react"
 import { useEffect, useId, useRef } from "react"
 import type { AnnotationLiteral } from "../../protocol/entities.ts"
 import { compareAsRead } from "../../protocol/sortKeyOf.ts"
-import { prefixedName } from "../core/iriNames.ts"
+import { prefixedName, standardPrefixes } from "../core/iriNames.ts"
 import type { AnnotationMap } from "../ontology/annotationMap.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
@@ -120,7 +120,7 @@ function withoutQuotes(text: string): string {
 }
 
 const firstProperties = ["label", "comment", "isDefinedBy", "seeAlso"].map(
-  name => `http://www.w3.org/2000/01/rdf-schema#${name}`,
+  name => standardPrefixes.rdfs + name,
 )
 
 function inReadingOrder(rows: readonly AnnotationRow[]): readonly AnnotationRow[] {

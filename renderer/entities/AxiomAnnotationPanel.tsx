@@ -1,7 +1,9 @@
 import { Plus, X } from "lucide-react"
 import { useEffect, useRef, useState } from "react"
 import type { AxiomAnnotation, AxiomPlace } from "../../protocol/routes/entities.ts"
+import { expandPrefixedName } from "../core/iriNames.ts"
 import { notificationService } from "../core/notificationService.ts"
+import { fragmentOf } from "../dialogs/annotationPropertyChoice.ts"
 import { rdfsComment } from "../ontology/annotationMap.ts"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
@@ -23,14 +25,7 @@ interface AxiomAnnotationPanelProps extends AxiomPlace {
   readonly onCount: (count: number) => void
 }
 
-const rdfs = "http://www.w3.org/2000/01/rdf-schema#"
-const choices = [
-  ["rdfs:comment", rdfsComment],
-  ["rdfs:label", `${rdfs}label`],
-  ["rdfs:seeAlso", `${rdfs}seeAlso`],
-  ["rdfs:isDefinedBy", `${rdfs}isDefinedBy`],
-  ["owl:deprecated", "http://www.w3.org/2002/07/owl#deprecated"],
-]
+const choices = ["rdfs:comment", "rdfs:label", "rdfs:seeAlso", "rdfs:isDefinedBy", "owl:deprecated"]
 
 /** What is said about an axiom itself. Read when it opens and after each change made here. */
 export function AxiomAnnotationPanel({
@@ -113,7 +108,7 @@ export function AxiomAnnotationPanel({
           className={classNames("flex items-start gap-2", removing === annotation && "opacity-50")}
         >
           <span title={annotation.property} className="w-24 shrink-0 truncate font-mono text-faint">
-            {propertyName(annotation.property)}
+            {fragmentOf(annotation.property)}
           </span>
           <span className="min-w-0 flex-1 wrap-break-word whitespace-pre-wrap select-text">
             {annotation.value} <LiteralMark literal={annotation} />
@@ -171,8 +166,8 @@ function AnnotationForm({
         value={property}
         onChange={event => setProperty(event.target.value)}
       >
-        {choices.map(([name, iri]) => (
-          <option key={iri} value={iri}>
+        {choices.map(name => (
+          <option key={name} value={expandPrefixedName(name)}>
             {name}
           </option>
         ))}
@@ -198,8 +193,4 @@ function AnnotationForm({
       </div>
     </div>
   )
-}
-
-function propertyName(iri: string): string {
-  return iri.slice(iri.lastIndexOf("#") + 1) || iri
 }

@@ -36,24 +36,10 @@ export const searchTypeToTab: Readonly<Record<SearchEntityType, EntityKind>> = {
   INDIVIDUAL: "Individuals",
 }
 
-export interface OntologySearchOptions {
+export interface OntologySearchOptions extends Omit<SearchQuery, "q" | "types" | "reasonerType"> {
   readonly query: string
   readonly types: readonly SearchEntityType[]
-  readonly annotations?: boolean
-  readonly regex?: boolean
-  readonly hideDeprecated?: boolean
-  readonly hideBuiltins?: boolean
-  readonly limit?: number
-  readonly scope?: "active" | "closure"
-  readonly caseSensitive?: boolean
-  readonly wholeWords?: boolean
-  readonly ignoreWhitespace?: boolean
-  readonly searchIris?: boolean
-  readonly showAll?: boolean
   readonly userId?: string
-  /** Whether the classes that lead to those found come along. */
-  readonly ways?: boolean
-  /** Whose tree they lead through; without one it is the asserted tree. */
   readonly reasonerType?: ReasonerType | undefined
 }
 

@@ -1,4 +1,4 @@
-import { shortIriName } from "../core/iriNames.ts"
+import { expandPrefixedName, shortIriName } from "../core/iriNames.ts"
 import { listIn } from "../core/serverAnswers.ts"
 import { annotationValues, rdfsComment, rdfsLabel } from "./annotationMap.ts"
 import { type PropertyItem, topDataProperty, topObjectProperty } from "./propertyItem.ts"
@@ -78,22 +78,20 @@ function placeProperties(properties: readonly PropertyItem[], topIri?: string): 
   return tops.map(nodeFor)
 }
 
-const owl = "http://www.w3.org/2002/07/owl#"
-const rdfs = "http://www.w3.org/2000/01/rdf-schema#"
-const dc = "http://purl.org/dc/elements/1.1/"
-
 /** The annotation properties that every ontology can use without declaring them. */
 export const builtinOntologyAnnotationProperties: readonly PropertyItem[] = [
-  ["dc", dc, "description", "title"],
-  ["owl", owl, "backwardCompatibleWith", "deprecated", "incompatibleWith", "priorVersion", "versionInfo"],
-  ["rdfs", rdfs, "comment", "isDefinedBy", "label", "seeAlso"],
-].flatMap(([prefix, namespace, ...names]) =>
-  names.map(name => ({
-    id: `${namespace}${name}`,
-    label: `${prefix}:${name}`,
-    type: "AnnotationProperty" as const,
-  })),
-)
+  "dc:description",
+  "dc:title",
+  "owl:backwardCompatibleWith",
+  "owl:deprecated",
+  "owl:incompatibleWith",
+  "owl:priorVersion",
+  "owl:versionInfo",
+  "rdfs:comment",
+  "rdfs:isDefinedBy",
+  "rdfs:label",
+  "rdfs:seeAlso",
+].map(label => ({ id: expandPrefixedName(label), label, type: "AnnotationProperty" }))
 
 /** An annotation property as a server may send it. */
 interface AnnotationPropertyRecord extends Partial<PropertyItem> {

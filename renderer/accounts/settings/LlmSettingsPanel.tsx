@@ -1,5 +1,5 @@
 import { KeyRound } from "lucide-react"
-import { ASSISTANT_PROVIDERS, assistantProviderIds } from "../../assistant/providers/providers.ts"
+import { ASSISTANT_PROVIDERS, providerTabs } from "../../assistant/providers/providers.ts"
 import { maxResponseTokens, type NumberSetting, sessionTokenBudget } from "../../assistant/settings.ts"
 import { Button } from "../../ui/Button.tsx"
 import { Field } from "../../ui/Field.tsx"
@@ -10,8 +10,6 @@ import { Tabs } from "../../ui/Tabs.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import type { SettingsActions } from "./SettingsSection.tsx"
 import { useLlmSettings } from "./useLlmSettings.ts"
-
-const tabs = assistantProviderIds.map(id => ({ id, label: ASSISTANT_PROVIDERS[id].label }))
 
 const providerTexts = {
   gemini: { description: "Free tier available with generous quota", firstStep: "Get Gemini API key at" },
@@ -56,7 +54,7 @@ export function LlmSettingsPanel(
         <Tabs
           look="segments"
           label="Choose Your LLM Provider"
-          tabs={tabs}
+          tabs={providerTabs}
           selected={provider}
           onSelect={form.setProvider}
           className="self-start"

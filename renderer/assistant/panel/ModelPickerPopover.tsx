@@ -12,7 +12,7 @@ import { TextInput } from "../../ui/TextInput.tsx"
 import { beginKeyTrial, keyFault, readAssistantKey, storeAssistantKey } from "../keyStore.ts"
 import { refreshProviderModels } from "../models.ts"
 import { isGeminiProModel } from "../providers/gemini.ts"
-import { ASSISTANT_PROVIDERS, assistantProviderIds } from "../providers/providers.ts"
+import { ASSISTANT_PROVIDERS, providerTabs } from "../providers/providers.ts"
 import {
   getAssistantModel,
   getAssistantProvider,
@@ -27,8 +27,6 @@ import {
 } from "../settings.ts"
 import { NumberSettingRow } from "./NumberSettingRow.tsx"
 
-const tabs = assistantProviderIds.map(id => ({ id, label: ASSISTANT_PROVIDERS[id].label }))
-
 /** Switches provider, key and model, and sets what a question may cost. */
 export function ModelPickerPopover({ onClose }: { readonly onClose: () => void }) {
   useAssistantSettings()
@@ -42,7 +40,7 @@ export function ModelPickerPopover({ onClose }: { readonly onClose: () => void }
       className="absolute inset-x-2 bottom-full z-50 mb-1 flex max-h-[70vh] flex-col gap-3 overflow-y-auto rounded-lg border border-line-strong bg-raised p-3 shadow-raised"
     >
       <h3 className="font-semibold">Select a model</h3>
-      <Tabs look="segments" label="Provider" tabs={tabs} selected={provider} onSelect={setProvider} />
+      <Tabs look="segments" label="Provider" tabs={providerTabs} selected={provider} onSelect={setProvider} />
       {/* What another provider answers late has nowhere to go. */}
       <ProviderChoice key={provider} provider={provider} onClose={onClose} />
       <hr className="border-line" />

@@ -9,6 +9,8 @@ export const ASSISTANT_PROVIDERS: Readonly<Record<AssistantProviderId, Provider>
 
 export const assistantProviderIds = Object.keys(ASSISTANT_PROVIDERS) as readonly AssistantProviderId[]
 
+export const providerTabs = assistantProviderIds.map(id => ({ id, label: ASSISTANT_PROVIDERS[id].label }))
+
 export function isAssistantProvider(id: unknown): id is AssistantProviderId {
   return typeof id === "string" && Object.hasOwn(ASSISTANT_PROVIDERS, id)
 }

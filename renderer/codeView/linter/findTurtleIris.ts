@@ -1,9 +1,8 @@
+import { standardPrefixes } from "../../core/iriNames.ts"
 import type { FoundIris, IriOccurrence } from "./checkDeclaredIris.ts"
 import { splitTopLevel } from "./splitTopLevel.ts"
 
-const rdf = "http://www.w3.org/1999/02/22-rdf-syntax-ns#"
-const rdfs = "http://www.w3.org/2000/01/rdf-schema#"
-const owl = "http://www.w3.org/2002/07/owl#"
+const { rdf, rdfs, owl } = standardPrefixes
 
 const RDF_TYPE_IRI = `${rdf}type`
 const DECLARATION_TYPE_IRIS = new Set([

@@ -1,21 +1,13 @@
 import type { LocalProfile } from "../../../protocol/requestChannels.ts"
 import type { DeploymentType } from "../apiClient.ts"
-import { decodeAuthToken } from "../authToken.ts"
+import { type AuthTokenClaims, decodeAuthToken } from "../authToken.ts"
 import { desktopUserId } from "../hostEnvironment.ts"
 import { readText } from "../readField.ts"
 
-export interface AuthUser {
+export interface AuthUser extends AuthTokenClaims {
   /** Empty for the desktop's local user, who needs none. */
   readonly token: string
-  readonly userId?: string | undefined
-  readonly username: string
   readonly email: string
-  readonly roles: readonly string[]
-  readonly isAdmin: boolean
-  /** Absent while no workspace is selected, like the two below. */
-  readonly workspaceId?: string | undefined
-  readonly workspaceName?: string | undefined
-  readonly workspaceRole?: string | undefined
 }
 
 /** Stands where the local user has told no address; nobody can be reached there. */

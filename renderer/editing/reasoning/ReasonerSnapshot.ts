@@ -6,10 +6,9 @@ import type {
   NamedEntity,
   ReasoningSnapshot,
 } from "../../../protocol/routes/reasoning.ts"
+import { owlNothing } from "../../ontology/classItem.ts"
 
 /** The server's complete reasoning result, and what each of the editor's views takes from it. */
-
-const owlNothing = "http://www.w3.org/2002/07/owl#Nothing"
 
 /** What is known of the server's result; one that failed has only a reason. */
 export interface ReasonerSnapshot extends Partial<Omit<ReasoningSnapshot, "success">> {

@@ -3,7 +3,7 @@ import type { MutationOp } from "../../../../protocol/mutations.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { creationHabits, type EntityCreationPreferences } from "../../../core/entityPreferences.tsx"
-import { isAbsoluteIri } from "../../../core/iriNames.ts"
+import { isAbsoluteIri, standardPrefixes } from "../../../core/iriNames.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { owlThing } from "../../../ontology/classItem.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
@@ -35,8 +35,6 @@ interface CreationGroup {
 }
 
 type CreateFromDialog = (name: string, annotations?: NewAnnotations) => Promise<void>
-
-const rdfs = "http://www.w3.org/2000/01/rdf-schema#"
 
 const propertyKinds = {
   ObjectProperty: {
@@ -227,7 +225,7 @@ export function annotationsOf(
     if (!value) return []
     const isIri = name === "isDefinedBy" || (name === "seeAlso" && isAbsoluteIri(value))
     const datatype = isIri ? "xsd:anyURI" : ""
-    return [{ type: "addAnnotation", iri, property: rdfs + name, value, datatype }]
+    return [{ type: "addAnnotation", iri, property: standardPrefixes.rdfs + name, value, datatype }]
   })
 }
 
