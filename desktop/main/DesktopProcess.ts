@@ -50,7 +50,7 @@ const usedPermissions = ["clipboard-sanitized-write", "loopback-network", "local
 const isUsed = (permission: string, address: string) =>
   usedPermissions.includes(permission) && isOwnPage(address, pageAddress)
 
-export interface DesktopParts {
+interface DesktopParts {
   /** None in a copy that only runs in development mode. */
   readonly backend: Backend | undefined
   readonly updateClient: UpdateClient | undefined

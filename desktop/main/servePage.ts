@@ -55,7 +55,7 @@ function scriptsFrom(backend: string): string {
 }
 
 /** Addresses of the page's views name no file; all of them lead to its one document. */
-export function fileFor(address: string, folder: string): string | undefined {
+function fileFor(address: string, folder: string): string | undefined {
   const { host, pathname } = new URL(address)
   if (host !== "kelvarin") return undefined
   const path = normalize(decodeURIComponent(pathname))

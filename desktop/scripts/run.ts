@@ -2,7 +2,7 @@ import { spawnSync } from "node:child_process"
 import { copyFileSync, mkdirSync, readdirSync } from "node:fs"
 import { join } from "node:path"
 
-export interface Command {
+interface Command {
   readonly label: string
   readonly cwd: string
   readonly env?: NodeJS.ProcessEnv

@@ -14,7 +14,7 @@ const longestComment = 0xffff
 const sharedModulePrefix = process.env.KELVARIN_SHARED_MODULES ?? "kelvarin-shared-"
 const libraryFolder = "BOOT-INF/lib/"
 
-export interface ZipEntry {
+interface ZipEntry {
   readonly method: number
   /** Compressed. */
   readonly size: number

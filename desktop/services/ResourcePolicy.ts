@@ -115,7 +115,7 @@ export function diskMessage({ level, freeBytes }: DiskStatus): string {
 }
 
 /** What happens after an unexpected exit: a restart now, a start with the next use, or nothing. */
-export type Recovery = "restart" | "lazy" | "none"
+type Recovery = "restart" | "lazy" | "none"
 
 const RECOVERY_TEXT: Readonly<Record<Recovery, string>> = {
   restart: " Kelvarin Studio is restarting it now.",

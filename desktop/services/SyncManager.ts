@@ -14,7 +14,7 @@ const startLimitMs = 30_000
 const stopLimitMs = 4000
 const linkScheme = "kelvarin-sync://"
 
-export interface SyncManagerOptions {
+interface SyncManagerOptions {
   readonly userData: string
   /** Where the programs lie that come with the application. */
   readonly backendFolder: string

@@ -14,7 +14,7 @@ export interface StepNames {
 }
 
 /** A step by the names that hold when it is done: whatever was said of a renamed entity meanwhile gets its name as well. */
-export interface NamedStep {
+interface NamedStep {
   /** Comes first, and is no change of what is said. */
   readonly renaming: AxiomChanges
   readonly follow: (changes: AxiomChanges) => AxiomChanges

@@ -24,7 +24,7 @@ import { type Choices, settle, statedByOne } from "./settle.ts"
 const mostTries = 5
 
 /** Some conflict has no choice, so nothing was changed. */
-export interface Undecided {
+interface Undecided {
   readonly conflicts: readonly Difference[]
 }
 

@@ -26,7 +26,7 @@ import { draftText } from "./draftText.ts"
 import { formerTypings } from "./formerTypings.ts"
 
 /** What a draft takes over, and why. */
-export interface SettlingNote extends Pick<SettledRecord, "learns" | "restores"> {
+interface SettlingNote extends Pick<SettledRecord, "learns" | "restores"> {
   readonly user: AppliedChange["user"]
   /** For what the draft wants otherwise. */
   readonly label: string
@@ -34,7 +34,7 @@ export interface SettlingNote extends Pick<SettledRecord, "learns" | "restores">
 }
 
 /** What takes long lets others have their turn. */
-export type Work<Result> = Result | Promise<Result>
+type Work<Result> = Result | Promise<Result>
 
 interface MadeChange {
   readonly difference: Difference

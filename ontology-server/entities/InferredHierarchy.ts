@@ -18,7 +18,7 @@ interface Row {
 }
 
 /** How people name entities. */
-export interface Labels {
+interface Labels {
   label(iri: Iri): string
 }
 

@@ -38,7 +38,7 @@ export function faultInValue(open: NamedOntology, property: Iri, literal: Litera
 }
 
 /** What a datatype of the ontology's own stands for. */
-export function definitionsOf(open: NamedOntology, datatype: Iri): readonly DataRange[] {
+function definitionsOf(open: NamedOntology, datatype: Iri): readonly DataRange[] {
   return findStated(open, "DatatypeDefinition", "datatype", datatype).map(({ axiom }) => axiom.range)
 }
 

@@ -275,7 +275,7 @@ function* relationsIn(taxonomy: Taxonomy, below: (one: Iri, other: Iri) => Relat
 }
 
 /** Here or in an import. */
-export function isStated(open: NamedOntology, axiom: Relation): boolean {
+function isStated(open: NamedOntology, axiom: Relation): boolean {
   return [open.ontology, ...open.imports.map(({ ontology }) => ontology)].some(ontology => {
     const node = ontology.table.find(axiom)
     if (node >= 0 && ontology.states(node)) return true

@@ -27,7 +27,7 @@ export const searchTypes: Readonly<Record<SearchType, EntityKind>> = {
   INDIVIDUAL: "NamedIndividual",
 }
 
-export interface SearchOptions {
+interface SearchOptions {
   readonly types: readonly SearchType[]
   /** The most hits of each type. */
   readonly limit: number

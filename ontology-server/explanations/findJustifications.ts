@@ -6,7 +6,7 @@ export type Follows = (axioms: readonly OwlAxiom[]) => boolean | Promise<boolean
 /** Axioms from which a statement follows, and from no part of them alone. */
 export type Justification = readonly OwlAxiom[]
 
-export interface Justifications {
+interface Justifications {
   readonly found: readonly Justification[]
   /** The time was up before all were found. */
   readonly isLate: boolean

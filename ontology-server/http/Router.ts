@@ -27,7 +27,7 @@ export interface RequestContext<
 }
 
 /** Answers with a JSON record. Nothing means "done": `{"success": true}`. Refusals are thrown as `Refusal`. */
-export type Handler<Path extends string = string> = (
+type Handler<Path extends string = string> = (
   context: RequestContext<Path>,
 ) => object | undefined | Promise<object | undefined>
 
@@ -52,7 +52,7 @@ type Reply<Answer> =
 /** What somebody must be allowed to do with the ontology in the path. */
 export type NeededRight = "read" | "draft" | "review" | "edit"
 
-export interface RouteOptions {
+interface RouteOptions {
   /** Answered without identity, also in web mode. */
   readonly open?: boolean
   /** Takes requests of any page, wherever that comes from. */

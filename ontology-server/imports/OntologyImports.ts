@@ -24,20 +24,20 @@ import type { ImportQueue } from "./ImportQueue.ts"
 import { ownNames } from "./ownNames.ts"
 
 /** An ontology and what it imports in turn; without `ontology` it is only declared. */
-export interface ImportNode {
+interface ImportNode {
   readonly iri: Iri
   readonly ontology?: Ontology
   readonly reason?: string
   readonly children: readonly ImportNode[]
 }
 
-export interface ImportOutcome {
+interface ImportOutcome {
   readonly status: "loaded" | "tooLarge" | "declaredOnly" | "failed"
   readonly tripleCount?: number
   readonly reason?: string
 }
 
-export interface LocalOntology {
+interface LocalOntology {
   readonly iri: Iri
   readonly content: Buffer
 }

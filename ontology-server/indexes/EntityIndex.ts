@@ -612,7 +612,7 @@ function* mapping<Item, Value>(items: readonly Item[], take: (item: Item) => Val
 }
 
 /** Two lists side by side; mostly in the order of the keys. */
-export interface KeyedNames {
+interface KeyedNames {
   readonly names: number[]
   readonly keys: string[]
 }

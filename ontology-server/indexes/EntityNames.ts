@@ -30,7 +30,7 @@ const beforeKeyword = new RegExp(`^(.*?)\\s+(?:and|or|that|${quantifierWords.joi
 const longestName = 250
 
 /** An entity that is called like a text. */
-export interface NamedLike {
+interface NamedLike {
   readonly iri: Iri
   /** The label that is like it, when another one is shown. */
   readonly otherLabel: string | undefined

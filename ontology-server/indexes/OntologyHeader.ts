@@ -18,7 +18,7 @@ import { EntityIndex } from "./EntityIndex.ts"
 
 type HeaderType = "OntologyIri" | "VersionIri" | "Import" | "Prefix" | "OntologyAnnotation"
 
-export const headerTypes: readonly HeaderType[] = [
+const headerTypes: readonly HeaderType[] = [
   "OntologyIri",
   "VersionIri",
   "Import",

@@ -18,7 +18,7 @@ export interface TopicName {
 }
 
 /** What a page says about an ontology. */
-export type Report = {
+type Report = {
   readonly [Name in keyof LiveReports]: {
     readonly name: Name
     readonly id: string

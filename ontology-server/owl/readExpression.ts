@@ -37,7 +37,7 @@ export interface NameMatch {
 const cardinalities = { min: "MinCardinality", max: "MaxCardinality", exactly: "ExactCardinality" } as const
 type Quantifier = (typeof quantifierWords)[number]
 
-export interface ReadingOptions {
+interface ReadingOptions {
   readonly onWords?: WordListener
   /** Files open with whatever values they hold; people are told which ones a datatype does not have. */
   readonly takesAnyValue?: boolean

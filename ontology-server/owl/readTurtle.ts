@@ -10,7 +10,7 @@ import { owl, xsd } from "./vocabulary.ts"
 
 const implies = "http://www.w3.org/2000/10/swap/log#implies"
 
-export interface TurtleText {
+interface TurtleText {
   readonly prefixes: Prefixes
   /** Every statement is written out in full, as N-Triples demand. */
   readonly isNTriples: boolean

@@ -8,7 +8,7 @@ import { Turns } from "../Turns.ts"
 import type { User } from "./User.ts"
 
 /** What is kept for one person. */
-export interface Notes {
+interface Notes {
   readonly lastOpened?: LastOpenedRecord
   /** How each ontology is edited, by its id. */
   readonly syncModes?: Readonly<Record<string, SyncMode>>

@@ -67,7 +67,7 @@ export interface Verdict extends Omit<Reasoned, "conclusions"> {
 type Found = Omit<Reasoned, "durationMs">
 
 /** Where a query's expression belongs. */
-export interface Placement {
+interface Placement {
   /** What the numbers of the answer mean. */
   readonly conclusions: Conclusions
   /** Missing when the ontology is inconsistent. */

@@ -3,7 +3,7 @@ import type { ReasoningJobState } from "../../protocol/routes/reasoning.ts"
 import { JsonText } from "../JsonText.ts"
 import { Refusal } from "../Refusal.ts"
 
-export interface ReasoningJobRequest<Answer extends object = object> {
+interface ReasoningJobRequest<Answer extends object = object> {
   readonly ontologyId: string
   readonly userId: string
   /** For people and logs, such as "CLASSIFY". */

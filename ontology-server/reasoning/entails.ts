@@ -44,7 +44,7 @@ function decideByRules(axioms: Iterable<OwlAxiom>, statement: OwlAxiom): boolean
 }
 
 /** Tries out all cases where something has to be one of several things. */
-export function decideByCases(axioms: Iterable<OwlAxiom>, statement: OwlAxiom): boolean | undefined {
+function decideByCases(axioms: Iterable<OwlAxiom>, statement: OwlAxiom): boolean | undefined {
   const knowledge = Knowledge.of(axioms, CaseExpressions)
   const questions = questionsOf(statement, knowledge)
   const worlds = new Worlds(knowledge.concepts)

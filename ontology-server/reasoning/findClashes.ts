@@ -3,7 +3,7 @@ import type { AxiomType, Iri } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 
-export interface Clashes {
+interface Clashes {
   /** Classes that cannot have members. */
   readonly classes: readonly Iri[]
   /** An individual that makes the ontology inconsistent, and the classes that exclude each other. */

@@ -6,7 +6,7 @@ import type { TextRange } from "./comments.ts"
 import type { TextEdit } from "./TextEdit.ts"
 
 /** The smallest part of a text that says something by itself. All places are counted in bytes. */
-export interface TextPiece {
+interface TextPiece {
   readonly start: number
   readonly end: number
   /** What the format's own reader finds in it, by the numbers of the axioms: one axiom can be written in many ways. */

@@ -9,7 +9,7 @@ import { eachName, findStatements, type TurtleStatements } from "./turtleStateme
 
 const statementsAtOnce = 2000
 
-export interface NamePlace {
+interface NamePlace {
   readonly start: number
   readonly end: number
   readonly scope: NameScope

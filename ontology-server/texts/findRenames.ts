@@ -10,7 +10,7 @@ const DECLARATION = kindOf("Declaration")
 const axiomsAtOnce = 500
 const nothing: ReadonlySet<number> = new Set()
 
-export interface Renames {
+interface Renames {
   readonly names: ReadonlyMap<Iri, Iri>
   /** With the new names the text says what the ontology says. */
   readonly isAll: boolean

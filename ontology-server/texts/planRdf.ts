@@ -40,7 +40,7 @@ export interface RdfPlan<Statement extends RdfStatement> {
 }
 
 /** What the formats differ in. */
-export interface RdfPlanOptions {
+interface RdfPlanOptions {
   /** Each triple has to stand for itself. */
   readonly isFlat?: boolean
   readonly count: number

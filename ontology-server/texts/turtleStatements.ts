@@ -103,7 +103,7 @@ function endOfStatement(bytes: Buffer, start: number): number {
 }
 
 /** Dots also stand within names and numbers. */
-export function isEnd(bytes: Buffer, dot: number): boolean {
+function isEnd(bytes: Buffer, dot: number): boolean {
   let next = dot + 1
   while (bytes[next] === DOT) next++
   if (endsWord(bytes[next])) return true

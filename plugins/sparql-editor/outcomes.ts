@@ -2,7 +2,7 @@ import { useSyncExternalStore } from "react"
 import type { SparqlAnswer } from "../../protocol/routes/sparql.ts"
 
 /** What came of an ontology's last query. */
-export interface Outcome {
+interface Outcome {
   readonly answer?: SparqlAnswer
   /** What that answers. */
   readonly question?: string

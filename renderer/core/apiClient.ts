@@ -39,7 +39,7 @@ export interface UploadProgress {
 
 type QueryParameters = Readonly<Record<string, unknown>>
 
-export interface RequestOptions {
+interface RequestOptions {
   readonly headers?: Readonly<Record<string, string>>
   /** In milliseconds. */
   readonly timeout?: number

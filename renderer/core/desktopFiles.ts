@@ -3,7 +3,7 @@ import { readDesktopActiveFile, sameDesktopPath } from "./desktopActiveFile.ts"
 import { type FileOrigin, originOf } from "./pickOntologyFile.ts"
 
 /** A project's file that came from one of this computer, where other programs may change it. */
-export interface DesktopFile {
+interface DesktopFile {
   readonly filePath: string
   readonly projectId: string
   readonly fileId: string

@@ -115,7 +115,7 @@ export function estimateImportTime(bytes: number): string {
 }
 
 /** The server's record of an import, whatever its age and wrapping. */
-export interface ImportRecord {
+interface ImportRecord {
   readonly status: string
   readonly progress: number
   readonly message: string

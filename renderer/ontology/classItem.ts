@@ -8,7 +8,7 @@ export const owlThing = "http://www.w3.org/2002/07/owl#Thing"
 export const owlNothing = "http://www.w3.org/2002/07/owl#Nothing"
 
 /** A flag as the server may write it; read it with `isTrueFlag`. */
-export type Flag = boolean | "true" | "false"
+type Flag = boolean | "true" | "false"
 
 /** One axiom row of an entity editor's section: of what the server tells as much as is known. */
 export interface AxiomEntry

@@ -31,7 +31,7 @@ export function isAbsoluteIri(text: string): boolean {
 }
 
 /** Pasted text brings blanks that do not break, and signs that nobody sees and nobody would type to find the name again. */
-export function typedName(text: string): string {
+function typedName(text: string): string {
   return text
     .replace(/[\u00ad\u200b\u2060\ufeff]/g, "")
     .replace(/[\u00a0\u202f]/g, " ")

@@ -3,7 +3,7 @@ import { classNames } from "./classNames.ts"
 import { sharedLabels } from "./sharedLabels.ts"
 import { keepFocusOnList, VirtualList, type VirtualListHandle } from "./VirtualList.tsx"
 
-export interface Choice {
+interface Choice {
   readonly id: string
   readonly label: string
   readonly description?: string

@@ -261,7 +261,7 @@ const unknownDatatypes = new Set(standardDatatypes.filter(datatype => !knownData
 const unknownFacets = new Set([xsd("pattern"), rdf("langRange")])
 
 /** Whether an axiom or a part of it speaks of data values that Konclude mixes up or cannot count. */
-export function hasUnknownValues(part: unknown): boolean {
+function hasUnknownValues(part: unknown): boolean {
   if (typeof part === "string")
     return unknownDatatypes.has(part) || unknownFacets.has(part) || misreadRanges.has(part)
   if (typeof part !== "object" || part === null) return false

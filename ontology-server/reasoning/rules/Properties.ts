@@ -3,7 +3,7 @@ import { owl } from "../../owl/vocabulary.ts"
 import { type Paths, pathsOf } from "./paths.ts"
 
 /** Links of these properties, one behind the other, make a link of another one. */
-export interface Chain {
+interface Chain {
   readonly links: readonly number[]
   readonly property: number
 }

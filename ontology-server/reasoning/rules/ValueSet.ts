@@ -119,7 +119,7 @@ export class ValueSet {
   }
 }
 
-export function comparePoints(one: Point, other: Point): number {
+function comparePoints(one: Point, other: Point): number {
   if (typeof one === "object" && typeof other === "object")
     return comparePoints(one.upper * other.lower, other.upper * one.lower)
   return one < other ? -1 : one > other ? 1 : 0

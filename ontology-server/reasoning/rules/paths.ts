@@ -1,6 +1,6 @@
 import type { Properties } from "./Properties.ts"
 
-export interface Step {
+interface Step {
   readonly from: number
   /** A link of this property or of one below it. */
   readonly property: number

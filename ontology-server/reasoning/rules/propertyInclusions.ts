@@ -45,7 +45,7 @@ export function propertyInclusions(axiom: OwlAxiom): readonly Inclusion[] | unde
   }
 }
 
-export function inverse(property: ObjectPropertyExpression): ObjectPropertyExpression {
+function inverse(property: ObjectPropertyExpression): ObjectPropertyExpression {
   return typeof property === "string" ? { type: "ObjectInverseOf", property } : property.property
 }
 

@@ -21,7 +21,7 @@ export const mostOutside = 1000
 const shortPatience = aSecond
 
 /** Where an expression belongs, beyond what is known. */
-export interface CasePlace {
+interface CasePlace {
   /** Classes above it; undefined when it can have no members. */
   readonly above: readonly number[] | undefined
   readonly below: readonly number[]

@@ -27,7 +27,7 @@ export interface Cases {
   readonly behind: number
 }
 
-export interface Linked {
+interface Linked {
   readonly to: Thing
   readonly behind: number
 }

@@ -17,7 +17,7 @@ export function destinationName(destination: MergeDestination, projectTitle: str
   return destination.kind === "newFile" ? storedFileName(destination.fileName) : destination.fileName
 }
 
-export interface MergeChoices {
+interface MergeChoices {
   readonly strategy: MergeStrategy
   readonly suffix: string
   readonly chosen: ChosenActions

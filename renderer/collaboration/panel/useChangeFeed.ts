@@ -14,7 +14,7 @@ const refreshInterval = 30_000
 /** However many edits others make. */
 const gatheringTime = 5_000
 
-export interface StatusLine {
+interface StatusLine {
   readonly type: "success" | "error"
   readonly text: string
 }

@@ -26,7 +26,7 @@ export interface ReasonerSnapshotScope {
   readonly userId: string
 }
 
-export interface SnapshotOptions {
+interface SnapshotOptions {
   readonly signal?: AbortSignal
   readonly maxWaitMs?: number
 }

@@ -15,7 +15,7 @@ const topicPrefix = "/topic/reasoning/"
 type Unsubscribe = () => void
 type JobListener = (job: ReasoningJob) => void
 /** Subscribes the job's topic on the live connection. */
-export type SubscribeJobTopic = (jobId: string, onMessage: JobListener) => Unsubscribe
+type SubscribeJobTopic = (jobId: string, onMessage: JobListener) => Unsubscribe
 
 const listeners = new Map<string, Set<JobListener>>()
 const topics = new Map<string, Unsubscribe>()

@@ -21,7 +21,7 @@ export interface ScreenRequest {
 
 type ModelChange = Partial<EditorScreenModel> | ((model: EditorScreenModel) => Partial<EditorScreenModel>)
 
-export interface RequestOptions {
+interface RequestOptions {
   /** A newer request of this name replaces this one. Without a name only the project counts. */
   readonly name?: string
   /** The answer is about the selected entity and worthless once another one is selected. */

@@ -20,7 +20,7 @@ export interface LatestComparison extends SourceComparison {
 }
 
 /** Brings the user's edits of the source together with those that others have made meanwhile. */
-export interface CodeViewMergingGroup {
+interface CodeViewMergingGroup {
   readonly operations: {
     compareWithLatest(): Promise<void>
     /** Goes on editing the latest text, with the given differences as the user had them. */

@@ -20,7 +20,7 @@ import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 /** Writes the edited text back to the ontology. */
-export interface CodeViewSavingGroup {
+interface CodeViewSavingGroup {
   readonly ofOntology: {
     /** What the panel below the source lists. */
     readonly preSaveIssues: readonly LintIssue[]

@@ -11,7 +11,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import type { ProjectEntry } from "../types.ts"
 
 /** Whether the user's edits of the opened ontology go to everybody or to a private draft. */
-export interface SyncModeGroup {
+interface SyncModeGroup {
   readonly ofOntology: {
     readonly isFileShared: boolean
   }
