@@ -29,12 +29,20 @@ export function AssistantInput({
   const menu = useSlashCommandMenu(input, setInput, commands, onSubmit)
   const { matches, activeIndex } = menu
   const field = useRef<HTMLTextAreaElement>(null)
+  /** Where the focus comes from, until the field has it. */
+  const opener = useRef<Element | null>(null)
   useEffect(() => {
     if (!takesFocus) return
-    field.current?.focus()
-    // On a phone it lies below the source, and takes no focus before there is a model.
+    opener.current = document.activeElement
+    // On a phone it lies below the source.
     field.current?.scrollIntoView({ block: "nearest" })
   }, [takesFocus])
+  useEffect(() => {
+    // Which model there is may be known only later; whoever has gone on meanwhile stays there.
+    if (disabled || !opener.current) return
+    if (document.activeElement === opener.current) field.current?.focus()
+    opener.current = null
+  }, [disabled])
   return (
     <div className="relative">
       {matches.length > 0 && (

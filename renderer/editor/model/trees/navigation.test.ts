@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { firePageEvent } from "../../../../protocol/pageEvents.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
@@ -118,4 +118,16 @@ test("a graph adds beside a class, shows what it created and deletes after a que
   firePageEvent("graph-view:delete-class", { nodeId: "gone" })
   expect(notices).toEqual(['Class "gone" not found in hierarchy.'])
   end()
+})
+
+test("what is selected can be seen in the other view, too", async () => {
+  const store = openScreen()
+  const wine = { ...entity("Wine"), hasChildren: true, children: [entity("Riesling")] }
+  store.setState({
+    selectedItem: entity("Riesling"),
+    inferredClassHierarchy: [{ id: owlThing, label: "owl:Thing", hasChildren: true, children: [wine] }],
+  })
+  onTestFinished(startScreen(store))
+  store.getState().setHierarchyViewMode("inferred")
+  await expect.poll(() => store.getState().expandedNodes).toContain(x("Wine"))
 })

@@ -164,6 +164,13 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
   },
   effects: [
     {
+      reads: model => [viewModeOf(model), sourceData(model).length > 0],
+      // The other view may have it below something that is closed: the arrow keys would begin at the top.
+      run({ selectedItem, revealEntity }) {
+        if (selectedItem) void revealEntity(selectedItem.id)
+      },
+    },
+    {
       reads: () => [],
       run: (_model, store) =>
         onPageEvent("collaboration:navigate-to-entity", request => store.getState().showEntity(request)),
