@@ -1,9 +1,9 @@
 import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { expect, test } from "vitest"
-import { publish } from "../comparing/exchange.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { sourceOf, typeSource } from "../testTyping.ts"
+import { publish } from "./exchange.ts"
 import { newTeamStore } from "./testDraftStore.ts"
 
 /** Olga raised a request then, and typed on. */

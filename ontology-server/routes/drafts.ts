@@ -2,7 +2,8 @@ import type { AppliedChange } from "../../protocol/changes.ts"
 import type { DraftDiff } from "../../protocol/comparison.ts"
 import type { PublishPreview } from "../../protocol/routes/drafts.ts"
 import { labelOf } from "../comparing/describeDifference.ts"
-import { draftNotes } from "../comparing/draftNotes.ts"
+import type { Draft } from "../drafts/Draft.ts"
+import { draftNotes } from "../drafts/draftNotes.ts"
 import {
   conflictsIn,
   draftDiff,
@@ -11,10 +12,9 @@ import {
   publishConflicts,
   pullAnalysis,
   sidesOf,
-} from "../comparing/draftRecords.ts"
-import { besideShared, discard, ownParts, publish, pull, readBesideShared } from "../comparing/exchange.ts"
-import { lastChangers } from "../comparing/lastChangers.ts"
-import type { Draft } from "../drafts/Draft.ts"
+} from "../drafts/draftRecords.ts"
+import { besideShared, discard, ownParts, publish, pull, readBesideShared } from "../drafts/exchange.ts"
+import { lastChangers } from "../drafts/lastChangers.ts"
 import { applyOps } from "../edits/applyOps.ts"
 import { readOp } from "../edits/EditRule.ts"
 import type { RequestContext, Router } from "../http/Router.ts"

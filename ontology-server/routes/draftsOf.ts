@@ -1,6 +1,6 @@
 import type { RecordedOperation } from "../changes/ChangeSet.ts"
-import { ownParts } from "../comparing/exchange.ts"
 import { asDraft, type Draft } from "../drafts/Draft.ts"
+import { ownParts } from "../drafts/exchange.ts"
 import type { PullRequestRecord } from "../drafts/PullRequests.ts"
 import type { RequestContext } from "../http/Router.ts"
 import type { User } from "../projects/User.ts"

@@ -1,7 +1,7 @@
 import { isRead } from "../changes/LoggedContent.ts"
+import { type Item, itemOf } from "../comparing/itemOf.ts"
+import type { Naming } from "../comparing/oneName.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import { type Item, itemOf } from "./itemOf.ts"
-import type { Naming } from "./oneName.ts"
 
 const known = new WeakMap<OpenOntology, { readonly version: number; readonly names: Map<Item, string> }>()
 

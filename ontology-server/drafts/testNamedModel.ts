@@ -1,7 +1,7 @@
+import type { Choice } from "../comparing/settle.ts"
 import type { Axiom } from "../owl/axioms.ts"
 import { underNames } from "../owl/nodeNames.ts"
 import { rdfs } from "../owl/vocabulary.ts"
-import type { Choice } from "./settle.ts"
 
 /**
  * What one side says, as a plain model: entities have an identity of their own here, and a name is one of the things that are said of

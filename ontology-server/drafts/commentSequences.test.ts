@@ -1,6 +1,5 @@
 import { expect, test } from "vitest"
 import { nextStepTime } from "../changes/stepTime.ts"
-import { newTeamStore } from "../drafts/testDraftStore.ts"
 import { rdfs } from "../owl/vocabulary.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
@@ -8,6 +7,7 @@ import { sourceOf, typeSource } from "../testTyping.ts"
 import { saysTheSame } from "../texts/readBack.ts"
 import { discard, publish, pull, restore } from "./exchange.ts"
 import { between, DraftModel, type Names, none, taking, union, without } from "./testDraftModel.ts"
+import { newTeamStore } from "./testDraftStore.ts"
 
 /** A format, with the same ontology: how it writes comments, and where these stand. */
 interface Dialect {

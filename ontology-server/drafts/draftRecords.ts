@@ -8,16 +8,21 @@ import {
   type PullConflict,
 } from "../../protocol/comparison.ts"
 import { compareAsRead } from "../../protocol/sortKeyOf.ts"
+import { compare, type Difference, isChangedBy, meeting } from "../comparing/compare.ts"
+import {
+  type Description,
+  describeDifference,
+  type NamedSides,
+  textOf,
+} from "../comparing/describeDifference.ts"
+import { type HeaderField, headerFieldOf, headerFields, type Item, otherAxioms } from "../comparing/itemOf.ts"
+import { type Side, type SidesUnderOneName, underOneName } from "../comparing/oneName.ts"
+import { SideNames } from "../comparing/SideNames.ts"
 import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import { kindOf } from "../owl/AxiomTable.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { Steps } from "../timeSlices.ts"
-import { compare, type Difference, isChangedBy, meeting } from "./compare.ts"
-import { type Description, describeDifference, type NamedSides, textOf } from "./describeDifference.ts"
-import { type HeaderField, headerFieldOf, headerFields, type Item, otherAxioms } from "./itemOf.ts"
-import { type Side, type SidesUnderOneName, underOneName } from "./oneName.ts"
-import { SideNames } from "./SideNames.ts"
 
 /** A draft beside the ontology that everybody shares. */
 export interface ComparedDraft {

@@ -6,8 +6,15 @@ import { axiomsOf, type NumberedChanges, numbered, statesIn } from "../changes/n
 import { followRenames, type NamesInTurn, renamesOf } from "../changes/renames.ts"
 import { nextStepTime } from "../changes/stepTime.ts"
 import { underLaterNames } from "../changes/underLaterNames.ts"
-import type { Draft } from "../drafts/Draft.ts"
-import type { Settling } from "../drafts/DraftBase.ts"
+import { type Difference, isAny } from "../comparing/compare.ts"
+import {
+  between,
+  type Naming,
+  namingsOf,
+  type SidesUnderOneName,
+  underOneName,
+} from "../comparing/oneName.ts"
+import { type Choices, settle, statedByOne } from "../comparing/settle.ts"
 import { changesOf } from "../indexes/OntologyHeader.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { whileUnchanged } from "../owl/Ontology.ts"
@@ -15,10 +22,9 @@ import { Refusal } from "../Refusal.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { atOnce, inSlices, type Steps } from "../timeSlices.ts"
-import { type Difference, isAny } from "./compare.ts"
+import type { Draft } from "./Draft.ts"
+import type { Settling } from "./DraftBase.ts"
 import { type ComparedDraft, metDifferences, sidesOf } from "./draftRecords.ts"
-import { between, type Naming, namingsOf, type SidesUnderOneName, underOneName } from "./oneName.ts"
-import { type Choices, settle, statedByOne } from "./settle.ts"
 
 /** So often a large draft is compared while others go on with one of the two. Then they wait. */
 const mostTries = 5

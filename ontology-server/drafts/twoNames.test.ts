@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { nextStepTime } from "../changes/stepTime.ts"
-import { mia, newDraftStore, olga } from "../drafts/testDraftStore.ts"
+import type { Choice } from "../comparing/settle.ts"
 import { applyOps } from "../edits/applyOps.ts"
 import { readOp } from "../edits/EditRule.ts"
 import { renameEntity } from "../edits/renameEntity.ts"
@@ -12,7 +12,7 @@ import { axiomsIn } from "../testAxioms.ts"
 import { atOnce } from "../timeSlices.ts"
 import { pullAnalysis } from "./draftRecords.ts"
 import { besideShared, publish, pull, restore } from "./exchange.ts"
-import type { Choice } from "./settle.ts"
+import { mia, newDraftStore, olga } from "./testDraftStore.ts"
 
 const x = (name: string) => `http://x#${name}`
 

@@ -1,12 +1,12 @@
 import { expect, test } from "vitest"
 import { nextStepTime } from "../changes/stepTime.ts"
-import { mia, newDraftStore, olga } from "../drafts/testDraftStore.ts"
+import type { Choice } from "../comparing/settle.ts"
 import { renameEntity } from "../edits/renameEntity.ts"
 import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
 import { publish, pull, restore } from "./exchange.ts"
-import type { Choice } from "./settle.ts"
+import { mia, newDraftStore, olga } from "./testDraftStore.ts"
 import { axiomsOf, iriOf, learned, linesOf, merge, type Said, subjectOf, taken } from "./testNamedModel.ts"
 
 const start = [..."ABCD"]

@@ -1,8 +1,8 @@
 import type { DraftOperation } from "../../protocol/routes/drafts.ts"
 import type { RecordedOperation } from "../changes/ChangeSet.ts"
 import { axiomsOf, type NumberedChanges } from "../changes/numberedChanges.ts"
-import type { Draft } from "../drafts/Draft.ts"
-import { labelOf, textOf } from "./describeDifference.ts"
+import { labelOf, textOf } from "../comparing/describeDifference.ts"
+import type { Draft } from "./Draft.ts"
 import { ownSteps } from "./exchange.ts"
 
 /** Nobody reads more of what one edit of the source text has changed. */

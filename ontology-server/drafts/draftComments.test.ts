@@ -2,7 +2,6 @@ import { readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { nextStepTime } from "../changes/stepTime.ts"
-import { newTeamStore } from "../drafts/testDraftStore.ts"
 import { applyOps } from "../edits/applyOps.ts"
 import { readOp } from "../edits/EditRule.ts"
 import { renameEntity } from "../edits/renameEntity.ts"
@@ -16,6 +15,7 @@ import { randomNumbers } from "../testRandomNumbers.ts"
 import { sourceOf, typeSource } from "../testTyping.ts"
 import { parseWithComments } from "../texts/readWithComments.ts"
 import { publish, pull, restore } from "./exchange.ts"
+import { newTeamStore } from "./testDraftStore.ts"
 
 const user = (id: string) => ({ id, name: id, email: "", isAdministrator: false })
 const edit = (open: OpenOntology, op: object) => applyOps(open, [readOp(new Fields(op))], user("eve"))

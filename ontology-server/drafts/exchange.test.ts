@@ -1,13 +1,13 @@
 import { expect, test } from "vitest"
 import { nextStepTime } from "../changes/stepTime.ts"
-import { mia, newDraftStore, olga } from "../drafts/testDraftStore.ts"
+import type { Choice, Choices } from "../comparing/settle.ts"
 import type { Axiom } from "../owl/axioms.ts"
 import { rdfs } from "../owl/vocabulary.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
 import { discard, publish, pull, restore } from "./exchange.ts"
-import type { Choice, Choices } from "./settle.ts"
 import { between, DraftModel, type Names, none, shared, taking, union, without } from "./testDraftModel.ts"
+import { mia, newDraftStore, olga } from "./testDraftStore.ts"
 
 const entities = ["A", "B", "C"]
 const values = ["1", "2", "3"]
