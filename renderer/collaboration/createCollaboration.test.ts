@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import type { RemoteEditMessage } from "../../protocol/records.ts"
+import { apiClient } from "../core/apiClient.ts"
 import { postToPage } from "../core/hostEnvironment.ts"
 import { createSession } from "../core/session.ts"
 import { appliedChange } from "../core/testChange.ts"
@@ -8,11 +9,11 @@ import { createCollaboration } from "./createCollaboration.ts"
 import { describeChangeType } from "./describeRemoteEdits.ts"
 import type { LiveClient } from "./liveConnection.ts"
 
-const activeUsers = vi.fn(async () => Response.json({ users: [] as object[] }))
+const activeUsers = vi.spyOn(apiClient, "get")
 
 beforeEach(() => {
   vi.useFakeTimers()
-  vi.stubGlobal("fetch", activeUsers)
+  activeUsers.mockResolvedValue({ users: [] })
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -130,9 +131,9 @@ test("changing the project says goodbye there and joins here, with who is presen
   const { client, published, topics, say } = broker()
   connectionCallbacks.onConnected(client, false)
   setCurrentProject("a")
-  activeUsers.mockResolvedValueOnce(
-    Response.json({ users: [{ userId: "ana", username: "Ana", color: "#123456" }, { userId: "me" }] }),
-  )
+  activeUsers.mockResolvedValueOnce({
+    users: [{ userId: "ana", username: "Ana", color: "#123456" }, { userId: "me" }],
+  })
   setCurrentProject("b")
   await vi.advanceTimersByTimeAsync(0)
   expect(published.map(({ destination, type }) => `${type} ${destination}`)).toEqual([
@@ -160,7 +161,7 @@ test("who left while the connection was down is gone after it is back", async ()
   connectionCallbacks.onDown()
   expect(store.getState().connected).toBe(false)
 
-  activeUsers.mockResolvedValueOnce(Response.json({ users: [{ userId: "ben" }] }))
+  activeUsers.mockResolvedValueOnce({ users: [{ userId: "ben" }] })
   connectionCallbacks.onConnected(client, true)
   await vi.advanceTimersByTimeAsync(0)
   expect([...store.getState().activeUsers.keys()]).toEqual(["ben"])

@@ -9,12 +9,10 @@ import {
   topicChecks,
 } from "../../protocol/liveTopics.ts"
 import { firePageEvent, onPageEvent } from "../../protocol/pageEvents.ts"
-import { routeAddress } from "../../protocol/routes/routeAddress.ts"
-import type { RouteAnswer } from "../../protocol/routes/routes.ts"
-import { getBaseUrl } from "../core/apiClient.ts"
+import { apiClient } from "../core/apiClient.ts"
 import { localStore } from "../core/browserStorage.ts"
 import { isDraftRequestMode } from "../core/draftRequests.ts"
-import { authenticatedFetch, isTrustedMessage, subscribeOnlineStatus } from "../core/hostEnvironment.ts"
+import { isTrustedMessage, subscribeOnlineStatus } from "../core/hostEnvironment.ts"
 import type { Session } from "../core/session.ts"
 import {
   attachReasoningJobTopics,
@@ -217,10 +215,9 @@ export function createCollaboration(session: Session): Collaboration {
   async function listActiveUsers(projectId: string): Promise<void> {
     const before = store.getState().activeUsers
     try {
-      const route = "GET /api/collab-graph/{projectId}/active-users"
-      const answer = await authenticatedFetch(getBaseUrl() + routeAddress(route, { params: { projectId } }))
-      if (!answer.ok) return
-      const { users = [] }: Partial<RouteAnswer<typeof route>> = await answer.json()
+      const { users } = await apiClient.request("GET /api/collab-graph/{projectId}/active-users", {
+        params: { projectId },
+      })
       const { userId: ownId } = identity()
       // Who left while the connection was down has sent no farewell. Whoever was heard of since then stays.
       const remaining = [...store.getState().activeUsers].filter(

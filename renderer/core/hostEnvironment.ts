@@ -146,7 +146,7 @@ export function desktopAuthHeaders(): Record<string, string> {
   return headers.Authorization || !launchKey ? headers : { "X-Kelvarin-Desktop-Key": launchKey }
 }
 
-/** A plain fetch as the signed-in user; also offered to plugins. */
+/** A plain fetch as the signed-in user, for files: the page's client reads records only. Also offered to plugins. */
 export function authenticatedFetch(url: string, options: RequestInit = {}): Promise<Response> {
   const headers = new Headers(options.headers)
   for (const [name, value] of Object.entries(getAuthHeaders())) headers.set(name, value)

@@ -2,6 +2,7 @@ import { expect, onTestFinished, vi } from "vitest"
 import { startServer } from "../../../ontology-server/main.ts"
 import { temporaryFolder } from "../../../ontology-server/testServer.ts"
 import { apiClient } from "../../core/apiClient.ts"
+import { storeProjectFile } from "../../files/storeProjectFile.ts"
 import type { EntityItem } from "../../ontology/entityItem.ts"
 import { createEditorScreenStore } from "./createEditorScreenStore.ts"
 import { startScreen } from "./startScreen.ts"
@@ -30,12 +31,8 @@ export async function createProject(name: string): Promise<string> {
 }
 
 export async function storeFile(projectId: string, fileName: string, ontology: string): Promise<string> {
-  const form = new FormData()
-  form.append("file", new Blob([ontology]), fileName)
-  form.append("fileName", fileName)
-  form.append("fileType", "owl")
-  const request = { params: { projectId }, body: form }
-  return (await apiClient.request("POST /api/projects/{projectId}/files", request)).fileId
+  const { fileId = "" } = await storeProjectFile(projectId, new File([ontology], fileName))
+  return fileId
 }
 
 const user = { userId: "u", username: "Ann", email: "ann@x.org", token: "", roles: [], isAdmin: false }
