@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process"
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { appendFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "@playwright/test"
@@ -220,6 +220,32 @@ test("what git makes of an open file is taken over with its deletions, or put to
   await expect(row("Red")).toBeVisible()
   await page.keyboard.press("Control+s")
   await expect(page.getByRole("button", { name: "Update wine.ttl" })).toBeVisible()
+})
+
+test("a new file is known by the place that it was exported to", async ({
+  window: page,
+  desktop,
+  server,
+}) => {
+  await createProject(server, "Cellar")
+  await page.reload()
+  await page.getByText("Cellar").click()
+  await page.getByRole("button", { name: "New File" }).last().click()
+  await page.keyboard.type("grapes.ttl")
+  await page.keyboard.press("Enter")
+  await page.getByRole("button", { name: "File", exact: true }).click()
+  await page.getByRole("menuitem", { name: "Export As…" }).click()
+  await page.getByRole("menuitem", { name: "Turtle (.ttl)" }).click()
+  await expect.poll(() => desktop.control.dialog()).toMatchObject({ type: "save" })
+  const path = join(documents, "grapes.ttl")
+  await desktop.control.answerDialog(path)
+  await expect
+    .poll(() => desktop.control.notifications())
+    .toContainEqual(expect.objectContaining({ title: "Export Complete" }))
+  appendFileSync(path, "<http://example.org/grapes#Riesling> a owl:Class .\n")
+  await page.evaluate(() => window.dispatchEvent(new Event("focus")))
+  await page.getByRole("button", { name: "Take the File's Version" }).click()
+  await expect(page.getByRole("treeitem", { name: "Riesling" })).toBeVisible()
 })
 
 test("an uploaded file is known by its place: what others make of it is noticed", async ({

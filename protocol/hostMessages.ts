@@ -129,8 +129,8 @@ export interface HostToPageMessages {
     filePath?: string
     sign?: string
   }
-  /** `filename` is what the user has called the file, where the host knows it. */
-  downloadOntologyComplete: { requestId: number; filename?: string }
+  /** `filePath` is where the user has stored the file, where the host knows it. */
+  downloadOntologyComplete: { requestId: number; filePath?: string }
   downloadOntologyFailed: { requestId: number; error: string; cancelled: boolean }
   queueStatusUpdate: { status: ImportQueueStatus }
   queueStats: { stats: unknown }

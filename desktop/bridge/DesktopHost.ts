@@ -131,8 +131,8 @@ export class DesktopHost {
     const { requestId } = message
     const { postToPage } = this.#surroundings
     try {
-      const filename = (await exportOntologyViaJob(message, this.#surroundings))?.split(/[/\\]/).pop()
-      postToPage({ type: "downloadOntologyComplete", requestId, ...(filename && { filename }) })
+      const filePath = await exportOntologyViaJob(message, this.#surroundings)
+      postToPage({ type: "downloadOntologyComplete", requestId, ...(filePath && { filePath }) })
     } catch (failure) {
       const text = failure instanceof Error ? failure.message : ""
       const error = text || "Could not download ontology file"

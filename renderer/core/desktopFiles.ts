@@ -38,17 +38,34 @@ export function desktopFileAt(filePath: string | undefined): DesktopFile | undef
   return read().find(file => sameDesktopPath(file.filePath, filePath))
 }
 
-/** The project has what the file says now, or said when it was read. One path belongs to one file of a project. */
+/** The project has what the file says now, or said when it was read. */
 export async function linkDesktopFile(
   { filePath, sign }: FileOrigin,
   projectId: string,
   fileId: string | undefined,
 ): Promise<void> {
   if (!filePath || !fileId) return
-  const known = desktopFileOf(fileId)
-  const others = read().filter(file => file.fileId !== fileId && !sameDesktopPath(file.filePath, filePath))
-  write([{ ...known, filePath, projectId, fileId }, ...others])
+  link({ ...desktopFileOf(fileId), filePath, projectId, fileId })
   await window.desktopBridge?.noteKnownFile?.(filePath, sign)
+}
+
+/**
+ * The project's file was written there in its own format. One that did not come from this computer has its place there from now on,
+ * so that what other programs make of it is noticed.
+ */
+export function linkWrittenFile(filePath: string, projectId: string, fileId: string | undefined): void {
+  const known = desktopFileOf(fileId)
+  if (!fileId || (known && !sameDesktopPath(known.filePath, filePath))) return
+  // Who keeps the file up to date is offered it with every save.
+  link({ ...known, filePath, projectId, fileId, isCopyTold: false })
+}
+
+/** One path belongs to one file of a project. */
+function link(linked: DesktopFile): void {
+  const others = read().filter(
+    file => file.fileId !== linked.fileId && !sameDesktopPath(file.filePath, linked.filePath),
+  )
+  write([linked, ...others])
 }
 
 /** An ontology has taken in what the file says. */
@@ -67,4 +84,8 @@ export function describeDesktopFile(
 /** The file, or the project with all of its files, is gone. */
 export function unlinkDesktopFiles(deletedId: string): void {
   write(read().filter(({ fileId, projectId }) => fileId !== deletedId && projectId !== deletedId))
+}
+
+export function fileNameIn(path: string): string {
+  return path.split(/[\\/]/).at(-1) ?? path
 }

@@ -1,10 +1,12 @@
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
 import { EXPORT_FORMAT_EXTENSIONS } from "../../../codeView/codeFormats.ts"
 import { getBaseUrl } from "../../../core/apiClient.ts"
+import { fileNameIn, linkWrittenFile } from "../../../core/desktopFiles.ts"
 import { downloadBlob } from "../../../core/downloadBlob.ts"
 import { isDraftRequestMode, requestAddress } from "../../../core/draftRequests.ts"
 import { authenticatedFetch, isHostBridged, resolveUserId } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import { fileIdIn, projectOfFile } from "../../../files/fileImports.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { checkRulesInExport } from "./checkRulesInExport.ts"
@@ -32,16 +34,18 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
   operations: (set, get) => {
     let isHostBusy = false
 
-    async function run(projectId: string, format: string, filename: string): Promise<void> {
+    /** Gives the place of the file, where the host knows it. */
+    async function run(projectId: string, format: string, filename: string): Promise<string | undefined> {
       if (!window.vscode) {
         const answer = await authenticatedFetch(exportUrl(projectId, format))
         if (!answer.ok) throw new Error(`Export failed: HTTP ${answer.status}`)
         downloadBlob(await answer.blob(), filename)
-        return tell({ kind: "complete" }, filename)
+        tell({ kind: "complete" }, filename)
+        return undefined
       }
       isHostBusy = true
       try {
-        await runInHost(projectId, format, filename)
+        return await runInHost(projectId, format, filename)
       } finally {
         isHostBusy = false
       }
@@ -56,16 +60,18 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
         draft: isDraftRequestMode(),
         userId: resolveUserId(get().user?.userId),
       }
-      const outcome = exportThroughHost(download, needsRequestId)
+      const running = exportThroughHost(download, needsRequestId)
       // In a plain browser a chip tells of it, as soon as the user has chosen the place.
       if (isHostBridged())
         notificationService.notify({
           title: "Exporting…",
           message: `${filename} — this can take a few minutes for large ontologies`,
           type: "info",
-          during: outcome,
+          during: running,
         })
-      tell(await outcome, filename)
+      const outcome = await running
+      tell(outcome, filename)
+      return outcome.kind === "complete" ? outcome.filePath : undefined
     }
 
     return {
@@ -76,8 +82,11 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
         set({ exportingFormat: format })
         void checkRulesInExport(getBaseUrl(), projectId, format)
         const known = activeFileName || myFiles.find(file => file.id === projectId)?.filename
+        const filename = exportFileName(known || projectId, extension)
         try {
-          await run(projectId, format, exportFileName(known || projectId, extension))
+          const filePath = await run(projectId, format, filename)
+          if (filePath && filename === known)
+            linkWrittenFile(filePath, projectOfFile(projectId) ?? "", fileIdIn(projectId))
         } catch (error) {
           console.error("Export failed:", error)
           const reason = error instanceof Error ? error.message : ""
@@ -130,7 +139,8 @@ function tellOfAnother(): void {
 
 function tell(outcome: HostExportOutcome, filename: string): void {
   if (outcome.kind === "complete") {
-    const outcomeText = outcome.filename ? `${outcome.filename} saved` : `${filename} downloaded`
+    const { filePath } = outcome
+    const outcomeText = filePath ? `${fileNameIn(filePath)} saved` : `${filename} downloaded`
     notificationService.success("Export Complete", outcomeText)
   } else if (outcome.kind === "timedOut") {
     notificationService.error(

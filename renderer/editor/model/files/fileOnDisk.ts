@@ -8,7 +8,7 @@ import { onPageEvent } from "../../../../protocol/pageEvents.ts"
 import type { ChangedFile } from "../../../../protocol/records.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
-import { describeDesktopFile, desktopFileOf } from "../../../core/desktopFiles.ts"
+import { desktopFileOf, fileNameIn, linkWrittenFile } from "../../../core/desktopFiles.ts"
 import { authenticatedFetch, isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { toFile } from "../../../core/pickOntologyFile.ts"
@@ -136,9 +136,8 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
       },
 
       async updateFileOnDisk(pid) {
-        const known = desktopFileOf(fileIdIn(pid))
-        if (!known) return
-        const { filePath, fileId } = known
+        const { filePath, projectId, fileId } = desktopFileOf(fileIdIn(pid)) ?? {}
+        if (!filePath || !projectId) return
         const name = fileNameIn(filePath)
         try {
           const answer = await authenticatedFetch(exportUrl(pid, "own"))
@@ -149,8 +148,7 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
             decoder.decode(await answer.arrayBuffer()),
           )
           if (!isWritten) return
-          // Who keeps the file up to date is offered it with every save.
-          describeDesktopFile(fileId, { isCopyTold: false })
+          linkWrittenFile(filePath, projectId, fileId)
           notificationService.success("File Updated", `${name} on your computer is up to date.`)
         } catch (error) {
           notificationService.error(`${name} was not updated`, apiErrorText(error, "Please try again."))
@@ -183,8 +181,4 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
 /** As the server gives texts: with line feeds only, and without a byte order mark. */
 function asShown(text: string): string {
   return text.replace(/^\uFEFF/, "").replace(/\r\n?/g, "\n")
-}
-
-export function fileNameIn(path: string): string {
-  return path.split(/[\\/]/).at(-1) ?? path
 }

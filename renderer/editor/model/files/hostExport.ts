@@ -7,8 +7,8 @@ const timeLimit = 3_600_000
 let lastRequestId = 0
 
 export type HostExportOutcome =
-  /** With the name under which the user has stored the file, where the host knows it. */
-  | { readonly kind: "complete"; readonly filename?: string | undefined }
+  /** With the place where the user has stored the file, where the host knows it. */
+  | { readonly kind: "complete"; readonly filePath?: string | undefined }
   | { readonly kind: "failed"; readonly error: string; readonly cancelled: boolean }
   | { readonly kind: "timedOut" }
 
@@ -30,7 +30,7 @@ export function exportThroughHost(
       if (!answer || !isTrustedMessage(event)) return
       if (answer.type !== "downloadOntologyComplete" && answer.type !== "downloadOntologyFailed") return
       if ((answer.requestId ?? (needsRequestId ? 0 : requestId)) !== requestId) return
-      if (answer.type === "downloadOntologyComplete") settle({ kind: "complete", filename: answer.filename })
+      if (answer.type === "downloadOntologyComplete") settle({ kind: "complete", filePath: answer.filePath })
       else settle({ kind: "failed", error: answer.error, cancelled: answer.cancelled })
     }
     const timer = setTimeout(() => settle({ kind: "timedOut" }), timeLimit)
