@@ -98,7 +98,12 @@ export async function startCodeEditor(): Promise<CodeEditor> {
         )
         const address = new URL(url, server)
         for (const [name, value] of query) address.searchParams.set(name, String(value))
-        const reply = await ask(address.href, type.slice(3).toUpperCase(), body, headers)
+        const reply = await ask(address.href, type.slice(3).toUpperCase(), body, headers).catch(() => null)
+        if (!reply) {
+          // Without an answer the page would wait for minutes.
+          const error = { code: "ERR_NETWORK", message: "The server can't be reached." }
+          return [{ type: "apiResponse", requestId, error }]
+        }
         const data = await reply.json().catch(() => null)
         return [
           reply.ok

@@ -236,7 +236,8 @@ export class ApiClient {
     if (status === 503 && (failure.maintenance === true || readField(data, "maintenance") === true)) {
       this.#reportMaintenance(serverText(data) || message)
     }
-    return this.#refused(new ApiError(message || "API request failed via proxy", status, data, code))
+    const text = message || serverText(data) || "API request failed via proxy"
+    return this.#refused(new ApiError(text, status, data, code))
   }
 
   #reportMaintenance(message: string | undefined): void {

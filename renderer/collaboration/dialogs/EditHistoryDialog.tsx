@@ -30,7 +30,9 @@ export function EditHistoryDialog({ projectId, isOpen, onClose }: EditHistoryDia
     setLoading(true)
     try {
       const request = { params: { id: projectId }, query: { limit } }
-      setEntries((await apiClient.request("GET /api/collaboration/history/{id}", request)) || [])
+      const answer = await apiClient.request("GET /api/collaboration/history/{id}", request)
+      // An empty answer comes as an empty record.
+      setEntries(Array.isArray(answer) ? answer : [])
     } catch (error) {
       console.error("[History] Failed to fetch history:", error)
     } finally {

@@ -47,7 +47,7 @@ test("older times are dates, and what is no time is nothing", () => {
   ])
 })
 
-test("the edit history lists what was done, and keeps the list when a load fails", async () => {
+test("the edit history lists what was done, and keeps the list only when a load fails", async () => {
   const { pid, edit } = await openTestProject()
   await edit("ann", "createClass", "Soup")
   await edit("ben", "updateClassLabel", "Soup", "Stew")
@@ -66,9 +66,12 @@ test("the edit history lists what was done, and keeps the list when a load fails
     ),
   )
   await screen.findByText("Created Soup")
-  ask.mockRejectedValue(new Error("gone"))
+  ask.mockRejectedValueOnce(new Error("gone"))
   await userEvent.click(button("Refresh"))
   await screen.findByText("Created Soup")
+  ask.mockResolvedValueOnce("")
+  await userEvent.click(button("Refresh"))
+  await screen.findByText("No history available")
 })
 
 test("a project gets its share when there is none; people come and go by their addresses", async () => {
