@@ -185,6 +185,7 @@ export type HostToPageMessage<Type extends HostToPageType = HostToPageType> = {
   [T in Type]: { readonly type: T } & Readonly<HostToPageMessages[T]>
 }[Type]
 
+/** For extensions of code editors, which hear both sides. */
 export type HostMessage = PageToHostMessage | HostToPageMessage
 
 /** The page's way to its host, `window.vscode`. */

@@ -55,6 +55,7 @@ export class Proposals {
     return this.#turns.run(async () => {
       const known = await this.find(questionId, proposal.userId)
       await this.#write(questionId, { ...proposal, groups: [...(known?.groups ?? []), ...groups] })
+      await this.#removeOld(partsOf(questionId).ontologyId)
     })
   }
 
@@ -68,8 +69,8 @@ export class Proposals {
     })
   }
 
-  /** Removes what nobody can apply any more. */
-  async forgetOld(ontologyId: string): Promise<void> {
+  /** What nobody can apply any more. */
+  async #removeOld(ontologyId: string): Promise<void> {
     const folder = this.#folderOf(ontologyId)
     for (const name of folder === undefined ? [] : await namesIn(folder)) {
       const path = join(folder!, name)

@@ -59,7 +59,7 @@ function decideByCases(axioms: Iterable<OwlAxiom>, statement: OwlAxiom): boolean
   return isSure && exceptions.some(exception => exception) ? false : undefined
 }
 
-/** Whether `entails` finds the statement whenever it follows from axioms that the engine takes in. */
+/** For tests: whether `entails` finds the statement whenever it follows from axioms that the engine takes in. */
 export function canDecide(statement: OwlAxiom): boolean {
   return questionsOf(statement, new Knowledge()).every(
     ({ wanted, isWhole }) => wanted !== undefined && isWhole,
