@@ -94,14 +94,6 @@ export class ClassTree {
     found.delete(parent)
     return [...found].slice(0, limit)
   }
-
-  /** All classes above this one, the nearest first. */
-  ancestors(iri: Iri): Iri[] {
-    const found = new Set([iri])
-    for (const each of found) for (const parent of this.superclasses(each)) found.add(parent)
-    found.delete(iri)
-    return [...found]
-  }
 }
 
 /** Each once, by label. */

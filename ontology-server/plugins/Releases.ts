@@ -85,10 +85,6 @@ export class Releases {
     })
   }
 
-  async close(): Promise<void> {
-    await this.#turns.finished()
-  }
-
   async #find(name: string): Promise<{ path: string; name: string; size: number } | undefined> {
     const path = join(this.#folder, name)
     const found = await stat(path).catch(() => undefined)
