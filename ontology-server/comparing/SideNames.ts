@@ -26,9 +26,9 @@ export class SideNames {
     return this.#renamed.has(entity)
   }
 
-  /** What a side calls what people choose about. */
-  of(item: Item, side: SideName): Iri {
-    return this.#byItem.get(item)?.[side] ?? item
+  /** What my side calls what people choose about. */
+  mine(item: Item): Iri {
+    return this.#byItem.get(item)?.mine ?? item
   }
 
   /** What one side calls an entity of the other. */

@@ -69,13 +69,17 @@ export function labelOf(sides: NamedSides, item: Item): string {
   const field = headerFieldOf(item)
   if (field) return fieldLabels[field]
   if (item === otherAxioms) return "Other axioms"
-  const { knower, iri } = whoKnows(sides, "mine", (sides.names ?? sameNames).of(item, "mine"))
+  const { knower, iri } = whoKnowsItem(sides, item)
   return knower.names.label(iri)
 }
 
 function kindOf(sides: NamedSides, item: Item): ReturnType<typeof entityWord> {
-  const { knower, iri } = whoKnows(sides, "mine", (sides.names ?? sameNames).of(item, "mine"))
+  const { knower, iri } = whoKnowsItem(sides, item)
   return entityWord(knower, iri)
+}
+
+function whoKnowsItem(sides: NamedSides, item: Item) {
+  return whoKnows(sides, "mine", (sides.names ?? sameNames).mine(item))
 }
 
 /**

@@ -418,7 +418,7 @@ export function readObo(text: string | Buffer): Ontology {
         throw fault(`${quoted(first)} is none of ${synonymScopes.join(", ")}`)
       if (type) annotations.push(annotation(synonymTypeProperty, nameOf(type)))
       annotations.push(...sourcesOf(sources))
-      const property = synonymProperty(scope!)
+      const property = synonymProperty(scope)
       annotate(subject, property, literal(synonym, clause), annotations)
     } else if (tag === "xref") {
       const [, reference = "", description] = /^(.*?)\s*(?:"((?:[^"\\]|\\.)*)")?$/.exec(value) ?? []

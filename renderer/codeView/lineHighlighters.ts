@@ -87,27 +87,27 @@ const xmlDeclaration: Rule = [/<\?xml[^?]*\?>/g, all("keyword")]
 const xmlComment: Rule = [/<!--.*?-->/g, all("comment")]
 const attributeValue: Rule = [
   /(=)("[^"]*")/g,
-  (brush, _, equals, value) => equals + brush.paint("string", value!),
+  (brush, _, equals, value) => equals + brush.paint("string", value),
 ]
 const prefixedTag: Rule = [
   new RegExp(`(</?)(${name}):(${name})`, "g"),
   (brush, _, opening, prefix, local) =>
-    `${opening}${brush.paint("keyword", prefix!)}:${brush.paint("name", local!)}`,
+    `${opening}${brush.paint("keyword", prefix)}:${brush.paint("name", local)}`,
 ]
 const plainTag: Rule = [
   new RegExp(`(</?)(${name})`, "g"),
-  (brush, _, opening, tag) => opening + brush.paint("name", tag!),
+  (brush, _, opening, tag) => opening + brush.paint("name", tag),
 ]
 const attributeName: Rule = [
   new RegExp(`(\\s)(${name}(?::${name})?)(?==)`, "g"),
-  (brush, _, blank, attribute) => blank + brush.paint("prefix", attribute!),
+  (brush, _, blank, attribute) => blank + brush.paint("prefix", attribute),
 ]
 const tagEnd: Rule = [/\/?>/g, all("bracket")]
 
 const iri: Rule = [/<[^>]+>/g, all("name")]
 const taggedString: Rule = [
   new RegExp(`(${string})(@[a-z]{2}(?:-[A-Z]{2})?)\\b`, "gs"),
-  (brush, _, text, language) => brush.paint("string", text!) + brush.paint("language", language!),
+  (brush, _, text, language) => brush.paint("string", text) + brush.paint("language", language),
 ]
 const plainString: Rule = [new RegExp(string, "gs"), all("string")]
 /** Behind something else on the line. */
@@ -118,11 +118,11 @@ const prefixedName = (brush: Brush, prefix: string, local: string) =>
   `${brush.paint("prefix", prefix)}:${brush.paint("local", local)}`
 const turtleDoi: Rule = [
   /bibo:doi\s+"([^"]+)"/gi,
-  ifDoi(1, (brush, _, doi) => `${prefixedName(brush, "bibo", "doi")} ${brush.link(doi!, quoted)}`),
+  ifDoi(1, (brush, _, doi) => `${prefixedName(brush, "bibo", "doi")} ${brush.link(doi, quoted)}`),
 ]
 const turtleIdentifier = (text: (address: string) => string): Rule => [
   /dc:identifier\s+"doi:([^"]+)"/gi,
-  ifDoi(1, (brush, _, doi) => `${prefixedName(brush, "dc", "identifier")} ${brush.link(doi!, text)}`),
+  ifDoi(1, (brush, _, doi) => `${prefixedName(brush, "dc", "identifier")} ${brush.link(doi, text)}`),
 ]
 
 const turtle: Highlighting = {
@@ -138,7 +138,7 @@ const turtle: Highlighting = {
     datatypeMark,
     [
       new RegExp(`\\b(${name}):(${name})\\b`, "g"),
-      (brush, _, prefix, local) => prefixedName(brush, prefix!, local!),
+      (brush, _, prefix, local) => prefixedName(brush, prefix, local),
     ],
     [/\b(?:a|true|false)\b/g, all("keyword")],
     [/[;.,[\]()]/g, all("punctuation")],
@@ -161,7 +161,7 @@ const rdfXml: Highlighting = {
         2,
         (brush, _, attributes, doi) =>
           doiTag(brush, "<", "bibo", "doi", attributes) +
-          brush.link(doi!) +
+          brush.link(doi) +
           doiTag(brush, "</", "bibo", "doi"),
       ),
     ],
@@ -172,13 +172,13 @@ const rdfXml: Highlighting = {
         (brush, _, doi) =>
           doiTag(brush, "<", "dc", "identifier") +
           brush.paint("string", "doi:") +
-          brush.link(doi!) +
+          brush.link(doi) +
           doiTag(brush, "</", "dc", "identifier"),
       ),
     ],
     [
       /(bibo:doi)="([^"]+)"/gi,
-      ifDoi(2, (brush, _, attribute, doi) => `${brush.paint("prefix", attribute!)}="${brush.link(doi!)}"`),
+      ifDoi(2, (brush, _, attribute, doi) => `${brush.paint("prefix", attribute)}="${brush.link(doi)}"`),
     ],
     attributeValue,
     prefixedTag,
@@ -199,8 +199,8 @@ const owlXml: Highlighting = {
           opening +
           brush.paint("bracket", ">") +
           (scheme ? brush.paint("string", scheme) : "") +
-          brush.link(doi!) +
-          brush.paint("bracket", closing!),
+          brush.link(doi) +
+          brush.paint("bracket", closing),
       ),
     ],
     [/<AnnotationProperty\s+IRI="[^"]*(?:bibo\/doi|identifier)[^"]*"\s*\/>/gi, all("doi-property")],
@@ -209,11 +209,11 @@ const owlXml: Highlighting = {
     attributeValue,
     [
       new RegExp(`(</?)(${name})`, "g"),
-      (brush, _, opening, tag) => brush.paint("bracket", opening!) + brush.paint("name", tag!),
+      (brush, _, opening, tag) => brush.paint("bracket", opening!) + brush.paint("name", tag),
     ],
     [
       new RegExp(`(\\s)(${name})(?==)`, "g"),
-      (brush, _, blank, attribute) => blank + brush.paint("prefix", attribute!),
+      (brush, _, blank, attribute) => blank + brush.paint("prefix", attribute),
     ],
     tagEnd,
   ],
@@ -224,17 +224,14 @@ const nTriples: Highlighting = {
   rules: [
     [
       /(bibo:doi)\s+"([^"]+)"/gi,
-      ifDoi(
-        2,
-        (brush, _, predicate, doi) => `${brush.paint("name", predicate!)} ${brush.link(doi!, quoted)}`,
-      ),
+      ifDoi(2, (brush, _, predicate, doi) => `${brush.paint("name", predicate)} ${brush.link(doi, quoted)}`),
     ],
     [
       /(dc:identifier)\s+"doi:([^"]+)"/gi,
       ifDoi(
         2,
         (brush, _, predicate, doi) =>
-          `${brush.paint("name", predicate!)} ${brush.link(doi!, quotedWithScheme)}`,
+          `${brush.paint("name", predicate)} ${brush.link(doi, quotedWithScheme)}`,
       ),
     ],
     [/(<[^>]+>)\s+(<[^>]*bibo\/doi>)\s+"([^"]+)"/g, ifDoi(3, doiTriple(quoted))],
@@ -250,7 +247,7 @@ const nTriples: Highlighting = {
 
 function doiTriple(text: (address: string) => string): Rule[1] {
   return (brush, _, subject, predicate, doi) =>
-    `${brush.paint("name", subject!)} ${brush.paint("name", predicate!)} ${brush.link(doi!, text)}`
+    `${brush.paint("name", subject)} ${brush.paint("name", predicate)} ${brush.link(doi, text)}`
 }
 
 const owl: Highlighting = {
@@ -286,7 +283,7 @@ const owl: Highlighting = {
 
 function doiAssertion(value: (brush: Brush, doi: string) => string): Rule[1] {
   return (brush, _, predicate, subject, doi) =>
-    `${brush.paint("local", "AnnotationAssertion(")}${brush.paint("name", predicate!)} ${brush.paint("name", subject!)} ${value(brush, doi!)}${brush.paint("local", ")")}`
+    `${brush.paint("local", "AnnotationAssertion(")}${brush.paint("name", predicate)} ${brush.paint("name", subject)} ${value(brush, doi)}${brush.paint("local", ")")}`
 }
 
 const obo: Highlighting = {

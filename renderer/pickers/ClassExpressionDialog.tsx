@@ -251,7 +251,7 @@ function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
       {allTabs.map(({ id, label }) => (
         // Whatever was chosen on a tab is there again when the user comes back to it.
         <Activity key={id} mode={id === tab ? "visible" : "hidden"}>
-          <div role="tabpanel" aria-label={String(label)} className="flex min-h-0 flex-1 flex-col">
+          <div role="tabpanel" aria-label={label} className="flex min-h-0 flex-1 flex-col">
             {bodies[id]}
           </div>
         </Activity>

@@ -37,7 +37,7 @@ const VALIDATION_CHECK_LABELS: Readonly<Record<string, readonly [pass: string, f
 }
 
 function textsOf({ name }: ProposalCheck): readonly [pass: string, fail?: string] {
-  return VALIDATION_CHECK_LABELS[name] ?? [String(name).replaceAll("_", " ")]
+  return VALIDATION_CHECK_LABELS[name] ?? [name.replaceAll("_", " ")]
 }
 
 export function PendingChecksList({ checks }: Checks) {
