@@ -17,6 +17,9 @@ Blob.prototype.arrayBuffer ??= function (this: Blob) {
 
 // Nothing scrolls in jsdom, which draws nothing.
 Element.prototype.scrollIntoView ??= () => {}
+Element.prototype.checkVisibility ??= function (this: Element) {
+  return !this.closest("[hidden]")
+}
 Element.prototype.scrollBy ??= () => {}
 Document.prototype.elementFromPoint ??= () => null
 

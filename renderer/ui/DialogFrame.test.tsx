@@ -67,6 +67,21 @@ test("keeps the focus inside, lets only the topmost dialog read Escape, and give
   expect(document.activeElement).toBe(opener)
 })
 
+test("the keyboard goes round past what is hidden at the end", async () => {
+  openDialog({
+    footer: (
+      <div hidden>
+        <Button>Save</Button>
+      </div>
+    ),
+  })
+  const [cross, field] = [screen.getByRole("button", { name: "Close" }), screen.getByLabelText("Name")]
+  for (const next of [cross, field, cross]) {
+    await userEvent.tab({ shift: true })
+    expect(document.activeElement).toBe(next)
+  }
+})
+
 test("the list that took the place of what opened the dialog gets the focus", async () => {
   render(<FirstEntry />)
   await userEvent.click(screen.getByRole("button", { name: "Create the first" }))

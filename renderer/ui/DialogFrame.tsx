@@ -211,7 +211,9 @@ const focusable =
   'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [tabindex]:not([tabindex="-1"])'
 
 function focusables(panel: HTMLElement): HTMLElement[] {
-  return [...panel.querySelectorAll<HTMLElement>(focusable)].filter(element => element.tabIndex >= 0)
+  return [...panel.querySelectorAll<HTMLElement>(focusable)].filter(
+    element => element.tabIndex >= 0 && element.checkVisibility(),
+  )
 }
 
 /** Where typing should go first: a field before any button, and never the cross. */

@@ -31,6 +31,7 @@ export function Tooltip({ text, shortcut, children }: TooltipProps) {
 
   const show = (element: Element, delay: number) => {
     clearTimeout(timer.current)
+    if (isOnlyTouched()) return
     timer.current = setTimeout(() => {
       if (element.isConnected) setAnchor(element.getBoundingClientRect())
     }, delay)
@@ -53,8 +54,7 @@ export function Tooltip({ text, shortcut, children }: TooltipProps) {
         ...also("onPointerDown", hide),
         ...also(
           "onFocus",
-          event =>
-            event.currentTarget.matches(":focus-visible") && !isOnlyTouched() && show(event.currentTarget, 0),
+          event => event.currentTarget.matches(":focus-visible") && show(event.currentTarget, 0),
         ),
         ...also("onBlur", hide),
       })}
@@ -75,7 +75,7 @@ export function Tooltip({ text, shortcut, children }: TooltipProps) {
   )
 }
 
-/** A phone's own keyboard moves no focus: what has it there was tapped, and the name would stay over its neighbours. */
+/** What was tapped there counts as hovered and focused until the next tap: its name would lie over its neighbours. */
 function isOnlyTouched(): boolean {
   return window.matchMedia?.("(any-hover: none)").matches ?? false
 }

@@ -155,7 +155,9 @@ export function DraftPullRequestsModal({
       )}
       <div className="min-h-40 overflow-y-auto px-4 pt-2 pb-4">
         {lists[list].length === 0 && (
-          <p className="text-muted">{isLoading ? "Loading…" : failure ? "" : `No ${list} pull requests`}</p>
+          <p role="status" className="text-muted">
+            {isLoading ? "Loading…" : failure ? "" : `No ${list} pull requests`}
+          </p>
         )}
         {/* Both stay, so that a review goes on where it was left. */}
         {(["open", "closed"] as const).map(name => (
