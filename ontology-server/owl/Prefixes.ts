@@ -64,7 +64,7 @@ export class Prefixes {
   }
 
   namespaceOf(prefix: string): string | undefined {
-    return this.#namespaces.get(prefix) ?? citationPrefixes.get(prefix)
+    return this.#namespaces.get(prefix) ?? this.#usedByText.get(prefix) ?? citationPrefixes.get(prefix)
   }
 
   /** Undefined when the prefix is not declared. */
@@ -132,6 +132,17 @@ export class Prefixes {
   prefixOf(namespace: string): string | undefined {
     this.#index ??= indexOf([...this.#namespaces])
     return this.#index.usual.get(namespace) ?? this.#citationPrefix(namespace)
+  }
+
+  /** The same; a namespace without a prefix gets one in the head of the text. */
+  declaredPrefixOf(namespace: string): string | undefined {
+    const known =
+      this.prefixOf(namespace) ?? [...this.#usedByText].find(([, used]) => used === namespace)?.[0]
+    if (known !== undefined || namespace === "") return known
+    const [, word = "ns"] = /[/:]((?!xml)[a-z][\w-]*)[#/:]$/i.exec(namespace) ?? []
+    const prefix = this.freePrefix(word)
+    this.#usedByText.set(prefix, namespace)
+    return prefix
   }
 
   #citationPrefix(namespace: string): string | undefined {

@@ -30,7 +30,7 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
   const { addResource } = elementWriter(body, {
     words,
     own,
-    prefixOf: namespace => prefixes.prefixOf(namespace),
+    prefixOf: namespace => prefixes.declaredPrefixOf(namespace),
     valueFor: attributeText,
   })
   for (const resource of rdfResources(ontology, { nested: true })) addResource(resource, "    ")
