@@ -28,7 +28,8 @@ interface ReadAnswer {
 /** What an answer comes to. One that was ended early keeps its text; its calls may lack half of their arguments. */
 export function toProviderTurn(name: string, { text: written, calls, earlyEnd }: ReadAnswer): ProviderTurn {
   const text = written.trim()
-  if (earlyEnd !== undefined && !text) throw new ProviderResponseError(earlyEnd)
+  if (earlyEnd !== undefined && !text)
+    throw new ProviderResponseError(earlyEnd === cutOff(name) ? `${earlyEnd} ${afterThinking}` : earlyEnd)
   if (earlyEnd !== undefined) return endedEarly(text, earlyEnd)
   if (calls.length > 0) return { kind: "tool_calls", calls, ...(text && { text }) }
   if (!text) throw new PassingTrouble(`${name} gave an empty answer. Ask again.`)
@@ -39,6 +40,10 @@ export function toProviderTurn(name: string, { text: written, calls, earlyEnd }:
 export function endedEarly(text: string, reason: string): ProviderTurn {
   return { kind: "answer", text: `${text}\n\n*${reason}*` }
 }
+
+/** Some models think before they write, which counts. */
+const afterThinking =
+  "If it thinks for long, a larger “Max response length” in the settings leaves room for its answer."
 
 export function cutOff(name: string): string {
   return `${name}'s response was cut off (hit the token limit) before it finished. Try a narrower request.`
