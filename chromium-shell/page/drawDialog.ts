@@ -111,6 +111,9 @@ let shownNotice: HTMLElement | undefined
 
 /** A notification of the system, in a corner where the page has neither menus nor notices. A newer one takes its place. */
 export function drawNotification(title: string, body: string): void {
+  // The page tells failures itself, too: elsewhere the other notice stands outside of its window.
+  const notices = [...document.querySelectorAll("[aria-live]")]
+  if (notices.some(({ textContent }) => textContent?.includes(body))) return
   const { host, root } = addHost()
   const notice = element("aside", { textContent: `${title}\n${body}`, role: "status" })
   notice.style.whiteSpace = "pre-wrap"
