@@ -174,6 +174,8 @@ export class EntityNames implements NameSource {
       .sort(
         (one, other) =>
           Number(other.label.startsWith(key)) - Number(one.label.startsWith(key)) ||
+          // Few expressions need owl:Nothing or the empty properties.
+          Number(isStandardIri(one.iri)) - Number(isStandardIri(other.iri)) ||
           compareAsRead(one.label, other.label) ||
           (one.iri < other.iri ? -1 : 1),
       )
