@@ -380,6 +380,11 @@ test("once preferences are saved, a new class is selected and gets its annotatio
 test("what was made, renamed or brought back stays in sight", async () => {
   const { model, select } = await openPizza()
   const shown = () => model().madeRowId
+  // On a busy machine the tree would else hear of the next edit before its answer has come.
+  const atRest = () =>
+    expect
+      .poll(() => model().outdatedLists.length === 0 && JSON.stringify(model().classHierarchy))
+      .not.toMatch(/^false$|"isStale":true/)
   // The moment for which a row is followed lasts as long as this test wants.
   const { setTimeout } = globalThis
   let endMoment = () => {}
@@ -392,9 +397,11 @@ test("what was made, renamed or brought back stays in sight", async () => {
   model().handleAddItem("subclass")
   await model().createEntityFromDialog("Zucchini")
   await expect.poll(shown).toBe(iri("Zucchini"))
+  await atRest()
   await model().handleRenameItem(iri("Soup"), "Broth")
   await expect.poll(shown).toBe(iri("Soup"))
   await model().handleDeleteClasses([iri("Zucchini")])
+  await atRest()
   await undoRunController.press(model().currentProjectId ?? "", "undo")
   await expect.poll(shown).toBe(iri("Zucchini"))
   endMoment()
