@@ -64,7 +64,8 @@ export const compareSources: ScreenDialog<LatestComparison> = {
 const ofDraft: ComparisonWords = {
   ...ofEditors,
   title: "Compare with Your Draft",
-  subtitle: "This text and your draft differ in different places. Both are kept unless you choose otherwise.",
+  subtitle:
+    "This text and your draft were changed in different places. Both are kept unless you choose otherwise.",
   conflict: "changed in this text and in the draft",
   authors: { me: "Changed in this text", others: "Changed in the draft", both: "Changed in both" },
   mine: "This text",
