@@ -179,8 +179,8 @@ function AnnotationForm({
         placeholder="Annotation value…"
         value={value}
         onChange={event => setValue(event.target.value)}
-        onKeyDown={({ key, ctrlKey, metaKey }) => {
-          if (key === "Enter" && (ctrlKey || metaKey) && value.trim() && !isSaving) void save()
+        onConfirm={() => {
+          if (value.trim() && !isSaving) void save()
         }}
       />
       <div className="flex justify-end gap-2">

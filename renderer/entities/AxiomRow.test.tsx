@@ -77,7 +77,7 @@ test("annotations that could not be read are not taken for none; one that is ref
   await waitFor(() => expect(error).toHaveBeenCalledWith(expect.any(String), "Out of order"))
   expect(screen.getByRole<HTMLTextAreaElement>("textbox").value).toBe(" second ")
   post.mockResolvedValueOnce({})
-  await userEvent.type(screen.getByRole("textbox"), "{Control>}{Enter}{/Control}")
+  await userEvent.type(screen.getByRole("textbox"), "{Enter}")
   await waitFor(() => expect(screen.queryByRole("textbox")).toBeNull())
   expect(post.mock.lastCall?.slice(0, 2)).toEqual([
     "/api/ontology/p/axiom-annotations",

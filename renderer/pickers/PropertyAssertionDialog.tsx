@@ -154,11 +154,7 @@ function OpenDialog(props: Omit<PropertyAssertionDialogProps, "isOpen">) {
                     placeholder="Enter literal value..."
                     value={target.text}
                     onChange={event => setTarget({ text: event.target.value })}
-                    onKeyDown={event => {
-                      if (event.key !== "Enter" || event.shiftKey) return
-                      event.preventDefault()
-                      event.currentTarget.form?.requestSubmit()
-                    }}
+                    onConfirm={({ form }) => form?.requestSubmit()}
                   />
                 )}
               </Field>
