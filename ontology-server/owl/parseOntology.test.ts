@@ -42,6 +42,10 @@ test.each([
 
 test.each([
   [`${prefixes}:a a owl:Class ;\n  :b "open .\n`, "This text has no closing quote (line 4, column 6)"],
+  [
+    `${prefixes}<<<<<<< HEAD\n:a :b 1 .\n=======\n:a :b 2 .\n>>>>>>> 4f2a`,
+    /^Git could not merge.*\(line 3, column 1\)$/,
+  ],
   [`${prefixes}:a zoo:b :c .`, "The prefix of “zoo:b” is not declared (line 3, column 4)"],
   [`${prefixes}:a :b :c\n:d :e :f .`, "Expected “.” instead of “:d” (line 4, column 1)"],
   [

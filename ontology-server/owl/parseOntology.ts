@@ -44,6 +44,23 @@ export function parseStated(
   address = "",
 ): ReadOntology {
   const bytes = inUtf8(source)
+  try {
+    return parseBytes(bytes, format, address)
+  } catch (error) {
+    throw (error instanceof SyntaxFault && conflictIn(bytes)) || error
+  }
+}
+
+/** What a merge with conflicts leaves is the likeliest reason why a file can no longer be read. */
+function conflictIn(bytes: Buffer): SyntaxFault | undefined {
+  const mark = "<<<<<<< "
+  const isFirst = bytes.indexOf(mark) === 0
+  const before = isFirst ? -1 : bytes.indexOf(`\n${mark}`)
+  const reason = "Git could not merge this place and has left both versions: keep one and delete the marks"
+  return isFirst || before >= 0 ? SyntaxFault.inBytes(bytes, before + 1, reason) : undefined
+}
+
+function parseBytes(bytes: Buffer, format: OntologyFormat, address: string): ReadOntology {
   if (isNoText(bytes.subarray(0, 1000))) throw new SyntaxFault(noText, 1, 1)
   const zero = bytes.indexOf(0)
   if (zero >= 0)
