@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { test as base, expect, type Locator, type Page } from "@playwright/test"
 import { launchDesktop, type RunningDesktop } from "../chromium-shell/testInterface.ts"
+import { putFile } from "../scripts/askServer.ts"
 import { type Server, startServer } from "./startServer.ts"
 
 export type { Server }
@@ -102,13 +103,8 @@ export async function storeFile(
     description: "",
     shareWith: null,
   })
-  const { fileId } = await server.request<{ fileId: string }>(`/api/projects/${project.projectId}/files`, {
-    fileName,
-    fileData: `data:text/turtle;base64,${Buffer.from(content).toString("base64")}`,
-    fileSize: Buffer.byteLength(content),
-    fileType: "owl",
-  })
-  return { projectId: project.projectId, fileId }
+  const { projectId } = project
+  return { projectId, fileId: await putFile(server.request, projectId, fileName, content) }
 }
 
 /** The ontology in functional syntax, line by line. */

@@ -1,12 +1,13 @@
 import { type ChildProcess, spawn } from "node:child_process"
 import { createServer } from "node:net"
 import { fileURLToPath } from "node:url"
+import { type Ask, askServer } from "../scripts/askServer.ts"
 
 /** An ontology server in a process of its own. */
 export interface Server {
   readonly address: string
   /** Calls the server as another program on the machine would. */
-  request<Answer>(path: string, body?: unknown, method?: string): Promise<Answer>
+  readonly request: Ask
   stop(signal?: NodeJS.Signals): Promise<void>
   start(): Promise<void>
 }
@@ -38,15 +39,7 @@ function serverOn(port: number, dataFolder: string, settings: ServerSettings): S
   let child: ChildProcess
   return {
     address,
-    async request(path, body, method = body === undefined ? "GET" : "POST") {
-      const answer = await fetch(address + path, {
-        method,
-        headers: { "Content-Type": "application/json" },
-        ...(body !== undefined && { body: JSON.stringify(body) }),
-      })
-      if (!answer.ok) throw new Error(`${method} ${path}: ${answer.status} ${await answer.text()}`)
-      return answer.json()
-    },
+    request: askServer(address),
     async start() {
       child = spawn(
         process.execPath,

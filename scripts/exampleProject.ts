@@ -1,21 +1,8 @@
 import { readdir, readFile } from "node:fs/promises"
 import { fileURLToPath } from "node:url"
+import { type Ask, putFile } from "./askServer.ts"
 
 const folder = fileURLToPath(new URL("../examples/", import.meta.url))
-
-export type Ask = <Answer>(path: string, body?: unknown) => Promise<Answer>
-
-/** Requests to a server, with a session where it wants one. */
-export function askServer(address: string, token?: string): Ask {
-  return async (path, body) => {
-    const answer = await fetch(address + path, {
-      ...(body !== undefined && { method: "POST", body: JSON.stringify(body) }),
-      headers: { "Content-Type": "application/json", ...(token && { Authorization: `Bearer ${token}` }) },
-    })
-    if (!answer.ok) throw new Error(`${path}: ${answer.status} ${await answer.text()}`)
-    return answer.json()
-  }
-}
 
 /** A first start shows something to open. */
 export async function createExampleProject(ask: Ask, workspaceId: string): Promise<void> {
@@ -28,13 +15,6 @@ export async function createExampleProject(ask: Ask, workspaceId: string): Promi
     description: "Small ontologies to look around in. Begin with ice-cream.ttl.",
     shareWith: null,
   })
-  for (const fileName of fileNames) {
-    const bytes = await readFile(folder + fileName)
-    await ask(`/api/projects/${project.projectId}/files`, {
-      fileName,
-      fileData: `data:application/octet-stream;base64,${bytes.toString("base64")}`,
-      fileSize: bytes.length,
-      fileType: "owl",
-    })
-  }
+  for (const fileName of fileNames)
+    await putFile(ask, project.projectId, fileName, await readFile(folder + fileName))
 }

@@ -2,6 +2,7 @@ import { mkdtemp, readFile, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { startServer } from "../ontology-server/main.ts"
+import { type Ask, askServer, putFile } from "./askServer.ts"
 import type { Measurement } from "./bench.ts"
 import { largeOntologyFile } from "./largeOntology.ts"
 
@@ -10,8 +11,7 @@ const rounds = 101
 /** A server with an open ontology of 84,000 classes, to be measured from request to answer. */
 interface LargeServer {
   readonly pid: string
-  // biome-ignore lint/suspicious/noExplicitAny: answers of all kinds, looked at by whoever has asked
-  ask(method: string, path: string, body?: object): Promise<any>
+  readonly ask: Ask
   /** The middle one of many times that a request takes. */
   median(name: string, aim: string, request: (round: number) => Promise<unknown>): Promise<Measurement>
 }
@@ -31,24 +31,12 @@ export async function withLargeServer(
   const dataFolder = await mkdtemp(join(tmpdir(), "kelvarin-bench-"))
   const server = await startServer({ dataFolder })
   try {
-    const ask = async (method: string, path: string, body?: object) => {
-      const isForm = body instanceof FormData
-      const answer = await fetch(`http://127.0.0.1:${server.port}${path}`, {
-        method,
-        ...(body && { body: isForm ? body : JSON.stringify(body) }),
-        ...(body && !isForm && { headers: { "Content-Type": "application/json" } }),
-      })
-      if (!answer.ok) throw new Error(`${method} ${path}: ${await answer.text()}`)
-      return answer.json()
-    }
-    const created = await ask("POST", "/api/projects", { name: "Bench", description: "", shareWith: null })
-    const form = new FormData()
-    form.append("file", new Blob([await readFile(await largeOntologyFile())]), "large.ttl")
-    form.append("fileName", "large.ttl")
-    const { projectId } = created.project
-    const { fileId } = await ask("POST", `/api/projects/${projectId}/files`, form)
+    const ask = askServer(`http://127.0.0.1:${server.port}`)
+    const { projectId } = (await ask("/api/projects", { name: "Bench", description: "", shareWith: null }))
+      .project
+    const fileId = await putFile(ask, projectId, "large.ttl", await readFile(await largeOntologyFile()))
     const pid = `${projectId}--${fileId}`
-    await ask("POST", `/api/ontology/warm/${pid}`, {})
+    await ask(`/api/ontology/warm/${pid}`, {})
     const median = async (name: string, aim: string, request: (round: number) => Promise<unknown>) => {
       const times: number[] = []
       for (let round = 0; round < rounds; round++) {

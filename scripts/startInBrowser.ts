@@ -1,5 +1,6 @@
 import { join } from "node:path"
-import { askServer, createExampleProject } from "./exampleProject.ts"
+import { askServer } from "./askServer.ts"
+import { createExampleProject } from "./exampleProject.ts"
 
 /** For machines without a display: the web application, for whoever sits at this machine, ready to use. */
 

@@ -6,10 +6,10 @@ const root = "/api/v1/code-assistant"
 /** What a language model asks for while the source view shows the text: medians, from request to answer. */
 export function measure(): Promise<Measurement[]> {
   return withLargeServer(async ({ pid, ask, median }) => {
-    await ask("GET", `/api/ontology/${pid}/content-page?format=turtle&lineCount=1`)
+    await ask(`/api/ontology/${pid}/content-page?format=turtle&lineCount=1`)
     const begin = async () => {
       const budgets = { tokenBudget: 50_000, retrievalAttempts: 30 }
-      const { sessionId } = await ask("POST", `${root}/sessions`, {
+      const { sessionId } = await ask(`${root}/sessions`, {
         projectId: pid,
         actionType: "local-edit",
         ...budgets,
@@ -17,7 +17,7 @@ export function measure(): Promise<Measurement[]> {
       return `${root}/sessions/${sessionId}`
     }
     const read = async (session: string, type: string, value: string, kind = "definitions") => {
-      const { result } = await ask("POST", `${session}/tools/read_context`, {
+      const { result } = await ask(`${session}/tools/read_context`, {
         targets: [{ type, value }],
         kind,
       })
@@ -30,7 +30,7 @@ export function measure(): Promise<Measurement[]> {
       originalText: string,
       newText: string,
     ) =>
-      ask("POST", `${session}/propose`, {
+      ask(`${session}/propose`, {
         groups: [
           { edits: [{ targetPath: "turtle", range: { startLine, lineCount }, originalText, newText }] },
         ],

@@ -8,6 +8,7 @@ import { startServer } from "../../ontology-server/main.ts"
 import { parseOntology } from "../../ontology-server/owl/parseOntology.ts"
 import { OwnEngine } from "../../ontology-server/reasoning/OwnEngine.ts"
 import { tokenFor, tokenSecret, writePeople } from "../../ontology-server/testPeople.ts"
+import { askServer, putFile } from "../askServer.ts"
 import type { Measurement } from "../bench.ts"
 import { largeOntologyFile } from "../largeOntology.ts"
 
@@ -26,27 +27,13 @@ async function measureEdits(): Promise<Measurement[]> {
   const start = () => startServer({ dataFolder, web: { tokenSecret } })
   let server = await start()
   try {
-    const ask = async (person: string, method: string, path: string, body?: object | FormData) => {
-      const isForm = body instanceof FormData
-      const answer = await fetch(`http://127.0.0.1:${server.port}${path}`, {
-        method,
-        headers: {
-          Authorization: `Bearer ${tokenFor(person)}`,
-          ...(body && !isForm && { "Content-Type": "application/json" }),
-        },
-        ...(body && { body: isForm ? body : JSON.stringify(body) }),
-      })
-      if (!answer.ok) throw new Error(`${method} ${path}: ${await answer.text()}`)
-      return answer.json()
-    }
+    const as = (person: string) => askServer(`http://127.0.0.1:${server.port}`, tokenFor(person))
     const project = { workspaceId: "lab", name: "Bench", shareWith: "all" }
-    const { projectId } = (await ask("olga", "POST", "/api/projects", project)).project
-    const form = new FormData()
-    form.append("file", new Blob([await readFile(await largeOntologyFile())]), "large.ttl")
-    form.append("fileName", "large.ttl")
-    const { fileId } = await ask("olga", "POST", `/api/projects/${projectId}/files`, form)
+    const { projectId } = (await as("olga")("/api/projects", project)).project
+    const content = await readFile(await largeOntologyFile(), "utf8")
+    const fileId = await putFile(as("olga"), projectId, "large.ttl", content)
     const id = `${projectId}--${fileId}`
-    await ask("olga", "POST", `/api/ontology/warm/${id}`, {})
+    await as("olga")(`/api/ontology/warm/${id}`, {})
     const timed = async (work: () => Promise<unknown>) => {
       const start = performance.now()
       await work()
@@ -55,7 +42,7 @@ async function measureEdits(): Promise<Measurement[]> {
     let labels = 0
     const edit = (person: string, number: number, query = "?draft=true") => {
       const op = { type: "updateClassLabel", iri: classIri(number), label: `Label ${labels++}` }
-      return timed(() => ask(person, "POST", `/api/ontology/mutations/${id}${query}`, { ops: [op] }))
+      return timed(() => as(person)(`/api/ontology/mutations/${id}${query}`, { ops: [op] }))
     }
     const before = memoryInUse()
     const first: number[] = []
@@ -68,34 +55,32 @@ async function measureEdits(): Promise<Measurement[]> {
     // Every second class is one that the author has changed, too.
     for (let number = 0; number < edits; number++) await edit(author, 31 + number * 1600)
     for (let number = 0; number < 2 * edits; number++) await edit("olga", 31 + number * 800, "")
-    const answers = async (name: string, method: string, path: string): Promise<Measurement> => {
+    const answers = async (name: string, path: string, body?: object): Promise<Measurement> => {
       const times: number[] = []
       for (let round = 0; round < 21; round++) {
         // The page asks after each edit, so that nothing is worked out already.
         await edit(author, 31 + round * 1600)
-        const body = method === "POST" ? {} : undefined
-        times.push(await timed(() => ask(author, method, `/api/ontology/${id}/${path}`, body)))
+        times.push(await timed(() => as(author)(`/api/ontology/${id}/${path}`, body)))
       }
       return { name, value: median(times), unit: "ms", aim: "under 50 ms" }
     }
     const exchange = [
-      await answers("what publishing meets, 100 edits on each side", "GET", "drafts/publish-preview"),
-      await answers("what the draft has changed", "GET", "drafts/full-diff"),
-      await answers("what a pull brings", "POST", "pull-from-public/analyze"),
+      await answers("what publishing meets, 100 edits on each side", "drafts/publish-preview"),
+      await answers("what the draft has changed", "drafts/full-diff"),
+      await answers("what a pull brings", "pull-from-public/analyze", {}),
     ]
 
     await server.close()
     server = await start()
-    await ask("olga", "POST", `/api/ontology/warm/${id}`, {})
+    await as("olga")(`/api/ontology/warm/${id}`, {})
     const opening: number[] = []
     for (const person of people)
-      opening.push(await timed(() => ask(person, "GET", `/api/ontology/classes/top-level/${id}?draft=true`)))
-    const text = await readFile(await largeOntologyFile(), "utf8")
-    const source = { content: text.replaceAll('rdfs:label "', 'rdfs:label "new '), format: "turtle" }
-    await ask("olga", "POST", `/api/ontology/${id}/content?draft=true`, source)
+      opening.push(await timed(() => as(person)(`/api/ontology/classes/top-level/${id}?draft=true`)))
+    const source = { content: content.replaceAll('rdfs:label "', 'rdfs:label "new '), format: "turtle" }
+    await as("olga")(`/api/ontology/${id}/content?draft=true`, source)
     const delay = monitorEventLoopDelay({ resolution: 5 })
     delay.enable()
-    await ask("olga", "POST", `/api/ontology/${id}/drafts/apply`, {})
+    await as("olga")(`/api/ontology/${id}/drafts/apply`, {})
     delay.disable()
     return [
       ...exchange,

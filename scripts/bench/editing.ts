@@ -5,10 +5,10 @@ import { classIri, someClass, withLargeServer } from "../serveLargeOntology.ts"
 export function measure(): Promise<Measurement[]> {
   return withLargeServer(async ({ pid, ask, median }) => {
     const read = (path: string, query: Record<string, string>) =>
-      ask("GET", `/api/ontology/${path.replace("{pid}", pid)}?${new URLSearchParams(query)}`)
+      ask(`/api/ontology/${path.replace("{pid}", pid)}?${new URLSearchParams(query)}`)
     const words = ["membrane", "renal cortex", "zz", "a", "nerve of skin", "gland"]
 
-    const edit = (...ops: object[]) => ask("POST", `/api/ontology/mutations/${pid}`, { ops })
+    const edit = (...ops: object[]) => ask(`/api/ontology/mutations/${pid}`, { ops })
     return [
       await median("children of a class", "under 10 ms", round =>
         read("classes/children/{pid}", { parentIri: someClass(round) }),
@@ -30,7 +30,7 @@ export function measure(): Promise<Measurement[]> {
           { type: "addSubClassOf", iri: classIri(900_000 + round), target: someClass(round + 1) },
         ),
       ),
-      await median("undo", "under 10 ms", () => ask("POST", `/api/ontology/${pid}/undo`, {})),
+      await median("undo", "under 10 ms", () => ask(`/api/ontology/${pid}/undo`, {})),
       await median("search in all labels", "under 50 ms", round =>
         read("search/{pid}", { q: words[round % words.length]!, types: "CLASS", searchIris: "false" }),
       ),

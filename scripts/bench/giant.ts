@@ -7,6 +7,7 @@ import { pipeline } from "node:stream/promises"
 import { setTimeout as pause } from "node:timers/promises"
 import { type Server, startServer } from "../../e2e/startServer.ts"
 import { tokenFor, tokenSecret, writePeople } from "../../ontology-server/testPeople.ts"
+import { askServer, formWith, putFile, sendTo } from "../askServer.ts"
 import type { Measurement } from "../bench.ts"
 import { largeOntology } from "../largeOntology.ts"
 import { classIri } from "../serveLargeOntology.ts"
@@ -49,22 +50,18 @@ async function* measureTeam(dataFolder: string, classes: number, file: string): 
       pid = await ada.upload(await openAsBlob(file), "giant.ttl")
     })
     const page = { format: "turtle", startLine: "0", lineCount: "100" }
-    yield* await time("top of the tree", () => ada.ask("GET", `classes/top-level/${pid}`))
+    yield* await time("top of the tree", () => ada.ask(`classes/top-level/${pid}`))
     yield* await time("class with many children", () =>
-      ada.ask("GET", `classes/children/${pid}`, { parentIri: hub }),
+      ada.ask(`classes/children/${pid}`, { parentIri: hub }),
     )
-    yield* await time("its usage", () => ada.ask("GET", `classes/usage/${pid}`, { classIri: hub }))
-    yield* await time("search", () => ada.ask("GET", `search/${pid}`, { q: "renal cortex" }))
+    yield* await time("its usage", () => ada.ask(`classes/usage/${pid}`, { classIri: hub }))
+    yield* await time("search", () => ada.ask(`search/${pid}`, { q: "renal cortex" }))
     yield* await time("edit", () => ada.edit(pid, classes))
-    yield* await time("source", () => ada.ask("GET", `${pid}/content-page`, page))
-    yield* await time("export", () => ada.ask("GET", `export/${pid}`, { format: "turtle" }))
-    yield* await time("export in another format", () =>
-      ada.ask("GET", `export/${pid}`, { format: "functional" }),
-    )
+    yield* await time("source", () => ada.ask(`${pid}/content-page`, page))
+    yield* await time("export", () => ada.ask(`export/${pid}`, { format: "turtle" }))
+    yield* await time("export in another format", () => ada.ask(`export/${pid}`, { format: "functional" }))
     yield* await time("first edit of a draft", () => ada.edit(pid, classes, { draft: "true" }))
-    yield* await time("source of the draft", () =>
-      ada.ask("GET", `${pid}/content-page`, { ...page, draft: "true" }),
-    )
+    yield* await time("source of the draft", () => ada.ask(`${pid}/content-page`, { ...page, draft: "true" }))
     yield* await time("merge of one class analysed", () => ada.analyse(pid, [...largeOntology(1)].join("")))
   } finally {
     await server.stop()
@@ -91,7 +88,7 @@ async function* measureSaves(dataFolder: string, classes: number, file: string):
 async function measuring(classes: number, somebodyElse: ReturnType<typeof person>) {
   const small = await somebodyElse.upload(new Blob([...largeOntology(100)]), "small.ttl")
   return async (request: string, work: () => Promise<unknown>): Promise<readonly Measurement[]> => {
-    const others = watch(() => somebodyElse.ask("GET", `classes/details/${small}`, { classIri: hub }))
+    const others = watch(() => somebodyElse.ask(`classes/details/${small}`, { classIri: hub }))
     const start = performance.now()
     await work()
     const value = performance.now() - start
@@ -111,53 +108,38 @@ function* giantOntology(classes: number): Generator<string> {
 
 /** Somebody of the workspace, and what they ask the server for. */
 function person({ address }: Server, id: string) {
-  const send = async (method: string, path: string, body?: object) => {
-    const isForm = body instanceof FormData
-    const answer = await fetch(address + path, {
-      method,
-      headers: {
-        Authorization: `Bearer ${tokenFor(id, tokenSecret, 0, "lab")}`,
-        ...(body && !isForm && { "Content-Type": "application/json" }),
-      },
-      ...(body && { body: isForm ? body : JSON.stringify(body) }),
-    })
-    if (!answer.ok) throw new Error(`${method} ${path}: ${await answer.text()}`)
-    return answer
-  }
+  const token = tokenFor(id, tokenSecret, 0, "lab")
+  const ask = askServer(address, token)
   let edits = 0
-  const form = (content: Blob, fileName: string) => {
-    const form = new FormData()
-    form.append("file", content, fileName)
-    form.append("fileName", fileName)
-    return form
-  }
   return {
     /** The answer may be very long: it is taken and let go. */
-    async ask(method: string, path: string, query: Readonly<Record<string, string>> = {}, body?: object) {
-      const answer = await send(method, `/api/ontology/${path}?${new URLSearchParams(query)}`, body)
+    async ask(path: string, query: Readonly<Record<string, string>> = {}, body?: object) {
+      const answer = await sendTo(address, `/api/ontology/${path}?${new URLSearchParams(query)}`, {
+        body,
+        token,
+      })
       for await (const _ of answer.body ?? []);
     },
     async upload(content: Blob, fileName: string): Promise<string> {
       const project = { workspaceId: "lab", name: fileName, shareWith: "all" }
-      const { projectId } = (await (await send("POST", "/api/projects", project)).json()).project
-      const path = `/api/projects/${projectId}/files`
-      const { fileId } = await (await send("POST", path, form(content, fileName))).json()
+      const { projectId } = (await ask("/api/projects", project)).project
+      const fileId = await putFile(ask, projectId, fileName, content)
       const pid = `${projectId}--${fileId}`
       await this.open(pid)
       return pid
     },
     async open(pid: string) {
-      await send("POST", `/api/ontology/warm/${pid}?timeoutMs=1200000`, {})
+      await ask(`/api/ontology/warm/${pid}?timeoutMs=1200000`, {})
     },
     async edit(pid: string, classes: number, query: Readonly<Record<string, string>> = {}) {
       const ops = [{ type: "updateClassLabel", iri: classIri(classes >> 1), label: `Label ${edits++}` }]
-      await this.ask("POST", `mutations/${pid}`, query, { ops })
+      await this.ask(`mutations/${pid}`, query, { ops })
     },
     async save(pid: string) {
-      await send("POST", `/api/desktop/save/${pid}`, {})
+      await ask(`/api/desktop/save/${pid}`, {})
     },
     async analyse(pid: string, text: string) {
-      await send("POST", `/api/projects/${pid}/merge/analyze`, form(new Blob([text]), "one.ttl"))
+      await ask(`/api/projects/${pid}/merge/analyze`, formWith("one.ttl", text))
     },
   }
 }

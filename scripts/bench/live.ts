@@ -11,6 +11,7 @@ import { startServer } from "../../e2e/startServer.ts"
 import { tokenFor, tokenSecret, writePeople } from "../../ontology-server/testPeople.ts"
 import { randomNumbers } from "../../ontology-server/testRandomNumbers.ts"
 import type { RemoteEditMessage } from "../../protocol/records.ts"
+import { askServer, putFile } from "../askServer.ts"
 import type { Measurement } from "../bench.ts"
 import { largeOntologyFile } from "../largeOntology.ts"
 
@@ -34,27 +35,13 @@ export async function measure(): Promise<Measurement[]> {
   const browser = await chromium.launch({ executablePath: findChromium() })
   const connections: Client[] = []
   try {
-    const ask = async (person: string, path: string, body: object | FormData) => {
-      const isForm = body instanceof FormData
-      const answer = await fetch(server.address + path, {
-        method: "POST",
-        headers: {
-          Authorization: `Bearer ${tokenFor(person)}`,
-          ...(!isForm && { "Content-Type": "application/json" }),
-        },
-        body: isForm ? body : JSON.stringify(body),
-      })
-      if (!answer.ok) throw new Error(`${path}: ${await answer.text()}`)
-      return answer.json()
-    }
+    const as = (person: string) => askServer(server.address, tokenFor(person))
     const project = { workspaceId: "lab", name: "Bench", shareWith: "all" }
-    const { projectId } = (await ask("person0", "/api/projects", project)).project
-    const form = new FormData()
-    form.append("file", new Blob([await readFile(await largeOntologyFile())]), "large.ttl")
-    form.append("fileName", "large.ttl")
-    const { fileId } = await ask("person0", `/api/projects/${projectId}/files`, form)
+    const { projectId } = (await as("person0")("/api/projects", project)).project
+    const content = await readFile(await largeOntologyFile())
+    const fileId = await putFile(as("person0"), projectId, "large.ttl", content)
     const pid = `${projectId}--${fileId}`
-    await ask("person0", `/api/ontology/warm/${pid}?timeoutMs=300000`, {})
+    await as("person0")(`/api/ontology/warm/${pid}?timeoutMs=300000`, {})
 
     const nextOperation = operations()
     /** Makes all the edits, and gives how long each took to be answered, when it was sent, and the versions since. */
@@ -65,7 +52,7 @@ export async function measure(): Promise<Measurement[]> {
       const answers: Promise<void>[] = []
       const editOnce = async (person: string) => {
         const start = performance.now()
-        const { change } = await ask(person, `/api/ontology/mutations/${pid}`, { ops: [nextOperation()] })
+        const { change } = await as(person)(`/api/ontology/mutations/${pid}`, { ops: [nextOperation()] })
         times.push(performance.now() - start)
         sent.set(change.auditId, start)
         versions.push(change.version)
@@ -106,7 +93,7 @@ export async function measure(): Promise<Measurement[]> {
 
     await server.stop()
     await server.start()
-    await ask("person0", `/api/ontology/warm/${pid}?timeoutMs=300000`, {})
+    await as("person0")(`/api/ontology/warm/${pid}?timeoutMs=300000`, {})
     const restart = performance.now()
     let missed = 0
     await new Promise<void>(resolve => {

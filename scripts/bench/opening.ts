@@ -8,6 +8,7 @@ import { createInterface } from "node:readline"
 import { fileURLToPath } from "node:url"
 import { Parser } from "n3"
 import { SaxesParser } from "saxes"
+import { type Ask, askServer, putFile } from "../askServer.ts"
 import type { Measurement } from "../bench.ts"
 import { largeOntology, largeOntologyFile } from "../largeOntology.ts"
 import { largePages } from "../largePages.ts"
@@ -19,7 +20,7 @@ interface Server {
   readonly process: ChildProcess
   /** Stores a file and gives the id of its ontology. */
   store(name: string, content: Uint8Array | string): Promise<string>
-  ask(method: string, path: string, body?: object | FormData): Promise<unknown>
+  readonly ask: Ask
   /** Takes a large answer without the work that `fetch` makes of it. */
   download(path: string): Promise<Buffer>
 }
@@ -36,9 +37,9 @@ export async function measure(): Promise<Measurement[]> {
     const rdfXml = exported.result.toString()
     const openedXml = await open(server, "large.owl", rdfXml, () => readTokens(rdfXml))
     const saved = await quickest(
-      () => server.ask("POST", `/api/desktop/save/${opened.pid}`),
+      () => server.ask(`/api/desktop/save/${opened.pid}`, {}),
       round =>
-        server.ask("POST", `/api/ontology/mutations/${opened.pid}`, {
+        server.ask(`/api/ontology/mutations/${opened.pid}`, {
           ops: [{ type: "createClass", iri: `http://example.org/bio/New${round}`, label: "New" }],
         }),
     )
@@ -101,11 +102,11 @@ async function open(
     pid = await server.store(`${round}${name}`, content)
     bareTimes.push((await timed(async () => bare())).time)
     const { time } = await timed(async () => {
-      await server.ask("POST", `/api/ontology/warm/${pid}`, {})
-      await server.ask("GET", `/api/ontology/classes/top-level/${pid}?limit=100`)
-      await server.ask("GET", `/api/ontology/search/${pid}?q=membrane&types=CLASS`)
+      await server.ask(`/api/ontology/warm/${pid}`, {})
+      await server.ask(`/api/ontology/classes/top-level/${pid}?limit=100`)
+      await server.ask(`/api/ontology/search/${pid}?q=membrane&types=CLASS`)
       const classIri = encodeURIComponent("http://example.org/bio/B_0000100")
-      await server.ask("GET", `/api/ontology/classes/details/${pid}?classIri=${classIri}`)
+      await server.ask(`/api/ontology/classes/details/${pid}?classIri=${classIri}`)
     })
     times.push(time)
   }
@@ -131,18 +132,8 @@ async function startServer(): Promise<Server> {
     port = /on port (\d+)/.exec(line)?.[1] ?? ""
     if (port) break
   }
-  const ask = async (method: string, path: string, body?: object | FormData) => {
-    const isForm = body instanceof FormData
-    const answer = await fetch(`http://127.0.0.1:${port}${path}`, {
-      method,
-      ...(body && { body: isForm ? body : JSON.stringify(body) }),
-      ...(body && !isForm && { headers: { "Content-Type": "application/json" } }),
-    })
-    const text = await answer.text()
-    if (!answer.ok) throw new Error(`${method} ${path}: ${text}`)
-    return answer.headers.get("content-type")?.startsWith("application/json") ? JSON.parse(text) : text
-  }
-  const { project } = await ask("POST", "/api/projects", { name: "Bench", description: "", shareWith: null })
+  const ask = askServer(`http://127.0.0.1:${port}`)
+  const { project } = await ask("/api/projects", { name: "Bench", description: "", shareWith: null })
   return {
     process: server,
     ask,
@@ -155,10 +146,8 @@ async function startServer(): Promise<Server> {
       return Buffer.concat(pieces)
     },
     async store(name, content) {
-      const form = new FormData()
-      form.append("file", new Blob([typeof content === "string" ? content : Uint8Array.from(content)]), name)
-      form.append("fileName", name)
-      const { fileId } = await ask("POST", `/api/projects/${project.projectId}/files`, form)
+      const bytes = typeof content === "string" ? content : Uint8Array.from(content)
+      const fileId = await putFile(ask, project.projectId, name, bytes)
       return `${project.projectId}--${fileId}`
     },
   }

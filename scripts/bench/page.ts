@@ -5,6 +5,7 @@ import type { Page } from "@playwright/test"
 import { launchDesktop } from "../../chromium-shell/testInterface.ts"
 import servePage from "../../e2e/servePage.ts"
 import { startServer } from "../../e2e/startServer.ts"
+import { putFile } from "../askServer.ts"
 import type { Measurement } from "../bench.ts"
 import { startFakeModel } from "../fakeModel/startFakeModel.ts"
 import { largeOntologyFile } from "../largeOntology.ts"
@@ -27,14 +28,8 @@ export async function measure(): Promise<Measurement[]> {
       description: "",
       shareWith: null,
     })
-    const form = new FormData()
-    form.append("file", new Blob([await readFile(await largeOntologyFile())]), "large.ttl")
-    form.append("fileName", "large.ttl")
-    const stored = await fetch(`${server.address}/api/projects/${project.projectId}/files`, {
-      method: "POST",
-      body: form,
-    })
-    const { fileId } = (await stored.json()) as { fileId: string }
+    const content = await readFile(await largeOntologyFile())
+    const fileId = await putFile(server.request, project.projectId, "large.ttl", content)
     const pid = `${project.projectId}--${fileId}`
     await server.request(`/api/ontology/warm/${pid}?timeoutMs=300000`, {})
 

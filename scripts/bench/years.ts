@@ -9,6 +9,7 @@ import { rdfs } from "../../ontology-server/owl/vocabulary.ts"
 import { desktopUser } from "../../ontology-server/projects/User.ts"
 import type { LogRecord } from "../../ontology-server/store/LogRecord.ts"
 import { tokenFor, tokenSecret, writePeople } from "../../ontology-server/testPeople.ts"
+import { askServer, putFile } from "../askServer.ts"
 import type { Measurement } from "../bench.ts"
 import { largeOntology } from "../largeOntology.ts"
 import { classIri } from "../serveLargeOntology.ts"
@@ -46,15 +47,13 @@ export async function* measure(): AsyncGenerator<Measurement> {
 
 async function upload(dataFolder: string): Promise<{ readonly pid: string; readonly log: string }> {
   const { ask, close } = await start(dataFolder)
-  const { project } = await ask("POST", "/api/projects", {
+  const { project } = await ask("/api/projects", {
     workspaceId: "lab",
     name: "Years",
     shareWith: "all",
   })
-  const form = new FormData()
-  form.append("file", new Blob([...largeOntology(classes)]), "years.ttl")
-  form.append("fileName", "years.ttl")
-  const { fileId } = await ask("POST", `/api/projects/${project.projectId}/files`, form)
+  const content = [...largeOntology(classes)].join("")
+  const fileId = await putFile(ask, project.projectId, "years.ttl", content)
   await close()
   const folder = join(dataFolder, "projects", project.projectId, "files", fileId)
   return { pid: `${project.projectId}--${fileId}`, log: join(folder, "changes.log") }
@@ -125,25 +124,25 @@ async function times(dataFolder: string, pid: string): Promise<ReadonlyMap<strin
   const edit = `/api/ontology/mutations/${pid}`
   for (let round = 0; round < 3; round++) {
     const { ask, close } = await start(dataFolder, true)
-    await measured("opening", () => ask("POST", `/api/ontology/warm/${pid}`, {}))
+    await measured("opening", () => ask(`/api/ontology/warm/${pid}`, {}))
     for (let each = 0; each < rounds; each++) {
-      await measured("edit", () => ask("POST", edit, label()))
-      await measured("undo", () => ask("POST", `/api/ontology/${pid}/undo`, {}))
-      await ask("POST", edit, label())
+      await measured("edit", () => ask(edit, label()))
+      await measured("undo", () => ask(`/api/ontology/${pid}/undo`, {}))
+      await ask(edit, label())
       const page = "format=turtle&startLine=0&lineCount=100"
-      await measured("source view", () => ask("GET", `/api/ontology/${pid}/content-page?${page}`))
-      await measured("save", () => ask("POST", `/api/desktop/save/${pid}`, {}))
+      await measured("source view", () => ask(`/api/ontology/${pid}/content-page?${page}`))
+      await measured("save", () => ask(`/api/desktop/save/${pid}`, {}))
     }
     await close()
   }
   const { ask, close } = await start(dataFolder)
-  await ask("POST", `/api/ontology/warm/${pid}`, {})
+  await ask(`/api/ontology/warm/${pid}`, {})
   for (let each = 0; each < rounds; each++) {
-    await ask("POST", `${edit}?draft=true`, label())
+    await ask(`${edit}?draft=true`, label())
     const draft = `/api/ontology/${pid}`
-    await measured("comparison", () => ask("GET", `${draft}/drafts/publish-preview?draft=true`))
-    const { pr } = await ask("POST", `${draft}/draft-prs`, { title: "Labels" })
-    await measured("approval", () => ask("POST", `${draft}/draft-prs/${pr.id}/approve`, {}))
+    await measured("comparison", () => ask(`${draft}/drafts/publish-preview?draft=true`))
+    const { pr } = await ask(`${draft}/draft-prs`, { title: "Labels" })
+    await measured("approval", () => ask(`${draft}/draft-prs/${pr.id}/approve`, {}))
   }
   await close()
   return new Map([...found].map(([name, all]) => [name, median(all)]))
@@ -151,18 +150,18 @@ async function times(dataFolder: string, pid: string): Promise<ReadonlyMap<strin
 
 async function* measureDrafts(dataFolder: string, pid: string): AsyncGenerator<Measurement> {
   const before = await start(dataFolder)
-  await before.ask("POST", `/api/ontology/warm/${pid}`, {})
+  await before.ask(`/api/ontology/warm/${pid}`, {})
   for (const [index, person] of withDrafts.entries()) {
     const ops = [{ type: "updateClassLabel", iri: classIri(100 + index), label: person }]
-    await before.ask("POST", `/api/ontology/mutations/${pid}?draft=true`, { ops }, person)
+    await before.ask(`/api/ontology/mutations/${pid}?draft=true`, { ops }, person)
   }
   await before.close()
   const { ask, close } = await start(dataFolder)
-  await ask("POST", `/api/ontology/warm/${pid}`, {})
+  await ask(`/api/ontology/warm/${pid}`, {})
   const memory = process.memoryUsage().rss
   const begun = performance.now()
   const tree = `/api/ontology/classes/top-level/${pid}?draft=true`
-  await Promise.all(withDrafts.map(person => ask("GET", tree, undefined, person)))
+  await Promise.all(withDrafts.map(person => ask(tree, undefined, person)))
   const value = performance.now() - begun
   yield { name: "twelve people with drafts after a restart", value, unit: "ms", aim: "3000 ms at most" }
   const more = (process.memoryUsage().rss - memory) / 2 ** 20
@@ -172,19 +171,8 @@ async function* measureDrafts(dataFolder: string, pid: string): AsyncGenerator<M
 
 async function start(dataFolder: string, isDesktop = false) {
   const server = await startServer({ dataFolder, ...(!isDesktop && { web: { tokenSecret } }) })
-  const ask = async (method: string, path: string, body?: object, person = owner) => {
-    const isForm = body instanceof FormData
-    const answer = await fetch(`http://127.0.0.1:${server.port}${path}`, {
-      method,
-      headers: {
-        ...(!isDesktop && { Authorization: `Bearer ${tokenFor(person)}` }),
-        ...(body && !isForm && { "Content-Type": "application/json" }),
-      },
-      ...(body && { body: isForm ? body : JSON.stringify(body) }),
-    })
-    if (!answer.ok) throw new Error(`${method} ${path}: ${await answer.text()}`)
-    return answer.json()
-  }
+  const ask = (path: string, body?: unknown, person = owner) =>
+    askServer(`http://127.0.0.1:${server.port}`, isDesktop ? undefined : tokenFor(person))(path, body)
   return { ask, close: () => server.close() }
 }
 
