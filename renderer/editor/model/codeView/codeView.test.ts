@@ -325,14 +325,18 @@ test("a save that deletes most of the ontology, or names what nobody declares, i
 })
 
 test("a text that is plainly broken is not sent", async () => {
-  const failed = vi.spyOn(notificationService, "error")
+  const notify = vi.spyOn(notificationService, "notify")
   const { store, until, type, saves } = codeView()
   await until("p rdfxml 1.")
   type("<a>\n<b></a>")
   await store.getState().saveCodeView()
   expect(store.getState().codeViewSyntaxError).toMatch(/\S/)
-  expect(failed).toHaveBeenLastCalledWith("XML Validation Error", "Fix the highlighted error before saving.")
+  const message = "Fix the highlighted error before saving."
+  expect(notify).toHaveBeenLastCalledWith(expect.objectContaining({ title: "XML Validation Error", message }))
   expect(saves()).toEqual([])
+  type("<a/>")
+  void store.getState().saveCodeView()
+  await expect(notify.mock.lastCall?.[0].during).resolves.toBeUndefined()
 })
 
 test("a text that is too large comes in pages, which lead to any line and are never saved", async () => {

@@ -11,6 +11,7 @@ import { lintOntologyText } from "../../../codeView/linter/ontologyLinter.ts"
 import type { SourceText } from "../../../codeView/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { isDraftRequestMode } from "../../../core/draftRequests.ts"
+import { FailureNotice } from "../../../core/FailureNotice.ts"
 import { resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { readField } from "../../../core/readField.ts"
@@ -62,6 +63,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
     reportedUnsatisfiable: new Set(),
   },
   operations: (set, get) => {
+    const failure = new FailureNotice()
     let lastSave: Promise<boolean> = Promise.resolve(false)
     let lastSaved: SourceText | undefined
     /** The version that the last save has made. */
@@ -89,7 +91,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
       const fault = findFault(source.text, format)
       if (fault) {
         request.set({ codeViewSyntaxError: fault.message })
-        notificationService.error(fault.title, fault.notice)
+        failure.tell(fault.title, fault.notice)
         return false
       }
       if (!skipLint) {
@@ -178,7 +180,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
         set({
           codeViewSyntaxError: refusal.error || "Invalid content — fix the highlighted error before saving.",
         })
-        notificationService.error("Syntax Error", "Fix the highlighted error before saving.")
+        failure.tell("Syntax Error", "Fix the highlighted error before saving.")
         return
       }
       console.error("[Dashboard] The source was not saved:", error)
@@ -241,9 +243,10 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
           get().showViewOnlyNotice()
           return Promise.resolve(false)
         }
+        failure.end()
         const reason = obstacle()
         if (reason) {
-          notificationService.error(...reason)
+          failure.tell(...reason)
           return Promise.resolve(false)
         }
         if (!source) return Promise.resolve(false)

@@ -5,6 +5,7 @@ import { syncService } from "../../../collaboration/SyncService.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { describeDesktopFile, desktopFileOf, fileNameIn } from "../../../core/desktopFiles.ts"
+import { FailureNotice } from "../../../core/FailureNotice.ts"
 import { isDesktopApp, resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { readField } from "../../../core/readField.ts"
@@ -33,7 +34,6 @@ interface SaveOptions {
   readonly resolutions?: ConflictResolutions
 }
 
-const failureShown = 8000
 /** Whoever is offered something needs time to decide. */
 const offerShown = 20_000
 
@@ -101,21 +101,13 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       if (get().currentProjectId === projectId) set({ conflictStatus: "idle" })
     }
 
-    let dismissFailure = () => {}
-    /** Until the next attempt: "Saved" must not stand beside it. */
-    function tellFailure(message: string): void {
-      const during = new Promise<void>(resolve => {
-        dismissFailure = resolve
-        setTimeout(resolve, failureShown)
-      })
-      notificationService.notify({ type: "error", title: "Save Failed", message, during })
-    }
+    const failure = new FailureNotice()
 
     return {
       async handleSave(options = {}) {
         const { currentProjectId: projectId, isSaving } = get()
         if (!projectId || isSaving) return
-        dismissFailure()
+        failure.end()
         set({ isSaving: true })
         try {
           await (isDesktopApp() ? saveFile(projectId) : publish(projectId, options))
@@ -129,7 +121,7 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
             const otherwise = isDesktopApp()
               ? "Could not save changes."
               : "Could not save changes. Please try again."
-            tellFailure(apiErrorText(error, otherwise))
+            failure.tell("Save Failed", apiErrorText(error, otherwise))
           }
         } finally {
           set({ isSaving: false })

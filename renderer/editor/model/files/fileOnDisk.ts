@@ -9,6 +9,7 @@ import type { ChangedFile } from "../../../../protocol/records.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { desktopFileOf, fileNameIn, linkWrittenFile } from "../../../core/desktopFiles.ts"
+import { FailureNotice } from "../../../core/FailureNotice.ts"
 import { authenticatedFetch, isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { toFile } from "../../../core/pickOntologyFile.ts"
@@ -55,6 +56,7 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
     /** The content that the user was asked about last, and may decide about later. */
     let asked: string | undefined
 
+    const failure = new FailureNotice()
     const openFile = () => desktopFileOf(fileIdIn(get().currentProjectId ?? ""))
 
     function settle({ filePath, sign }: ChangedFile): void {
@@ -99,6 +101,7 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
       async takeFileVersion(file) {
         const known = openFile()
         if (!known) return
+        failure.end()
         try {
           await replaceStoredFile(known.projectId, known.fileId, toFile(file))
           // What could not be read never became a step that could be undone.
@@ -109,7 +112,7 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
             `The project has the file's version.${loadFailure ? "" : " Undo takes that back."}`,
           )
         } catch (error) {
-          notificationService.error(failed, apiErrorText(error, "Please try again."))
+          failure.tell(failed, apiErrorText(error, "Please try again."))
         }
       },
 
@@ -119,6 +122,7 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
         const { currentProjectId: pid } = get()
         if (!comparison || !pid) return false
         const { format, sourceVersion: expectedSourceVersion } = comparison
+        failure.end()
         const content = mergeSources(comparison, difference => ofProject.has(difference))
         try {
           await apiClient.request("POST /api/ontology/{pid}/code-view-save", {
@@ -130,7 +134,7 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
           settle(file)
           return true
         } catch (error) {
-          notificationService.error(failed, apiErrorText(error, "Please try again."))
+          failure.tell(failed, apiErrorText(error, "Please try again."))
           return false
         }
       },
@@ -139,6 +143,7 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
         const { filePath, projectId, fileId } = desktopFileOf(fileIdIn(pid)) ?? {}
         if (!filePath || !projectId) return
         const name = fileNameIn(filePath)
+        failure.end()
         try {
           const answer = await authenticatedFetch(exportUrl(pid, "own"))
           if (!answer.ok) throw new Error("The server did not answer.")
@@ -151,7 +156,7 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
           linkWrittenFile(filePath, projectId, fileId)
           notificationService.success("File Updated", `${name} on your computer is up to date.`)
         } catch (error) {
-          notificationService.error(`${name} was not updated`, apiErrorText(error, "Please try again."))
+          failure.tell(`${name} was not updated`, apiErrorText(error, "Please try again."))
         }
       },
     }
