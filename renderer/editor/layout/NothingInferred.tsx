@@ -13,7 +13,7 @@ export function NothingInferred() {
   )
   return isShown ? (
     <p role="status" className="border-t border-line px-3 py-1 text-sm text-muted">
-      With the reasoner it is the same as “Asserted”.
+      The reasoner adds nothing to what is asserted here.
     </p>
   ) : null
 }
