@@ -33,7 +33,7 @@ function revise(
   const next = isEmpty ? new Ontology() : parseWithComments(after, format).ontology
   const last = parseWithComments(before, format).ontology
   const inconsistency = inconsistencyOf(next)
-  const sizeOf = (ontology: Ontology) => ontology.size - ontology.count("Comment")
+  const sizeOf = (ontology: Ontology) => ontology.size - ontology.count("Comment") - ontology.count("Prefix")
   const difference = differenceOf(last, next)
   // Of the comments, other formats have those in the head.
   const isKept = (axiom: Axiom) =>
