@@ -1168,3 +1168,37 @@ test.each(["turtle", "rdfxml", "owlxml", "functional", "manchester", "jsonld"] a
     expect(parseOntology(Buffer.from(text), format).ontology.fingerprint).toBe(full.ontology.fingerprint)
   },
 )
+
+const inWords = (prefix: string): readonly (readonly [OntologyFormat, string])[] => [
+  [
+    "turtle",
+    `@prefix ${prefix}: <http://x.org/#> .\n@prefix owl: <http://www.w3.org/2002/07/owl#> .
+<http://x.org/> a owl:Ontology .
+# f:Pizza is flat
+${prefix}:Pizza   a owl:Class ;
+  <http://www.w3.org/2000/01/rdf-schema#label> "f:lat \\"f:cake\\"" , 'f:é'@it , """f:
+"f:" """ .
+${prefix}:eats a owl:ObjectProperty . ${prefix}:Cat a owl:Class . <http://f:80/a> a owl:Class .\n`,
+  ],
+  [
+    "functional",
+    `Prefix(${prefix}:=<http://x.org/#>)\nPrefix(owl:=<http://www.w3.org/2002/07/owl#>)
+Ontology(<http://x.org/>
+Declaration(Class(${prefix}:Pizza))   # f:lat
+SubClassOf(${prefix}:Pizza  ObjectIntersectionOf(${prefix}:Food owl:Thing))
+)\n`,
+  ],
+  [
+    "manchester",
+    `Prefix: ${prefix}: <http://x.org/#>\n\nOntology: <http://x.org/>\n
+Class: ${prefix}:Pizza\n    SubClassOf:   ${prefix}:Food and ${prefix}:Cake\n\nClass: ${prefix}:Food\nClass: ${prefix}:Cake\n`,
+  ],
+]
+
+test.each(inWords("f"))("%s: a prefix with another name changes the names alone", (format, text) => {
+  const change: Change = ontology => {
+    const removed = [...ontology.axioms("Prefix")].filter(({ prefix }) => prefix === "f")
+    return { removed, added: removed.map(axiom => ({ ...axiom, prefix: "food" })) }
+  }
+  expect(patched(text, format, change)).toBe(new Map(inWords("food")).get(format))
+})

@@ -8,6 +8,7 @@ import { isProved } from "./isProved.ts"
 import { patchers } from "./patchers.ts"
 import { placeComments } from "./placeComments.ts"
 import { namesIn, readBack } from "./readBack.ts"
+import { renamePrefix } from "./renamePrefix.ts"
 import type { BlockText, TextDifference } from "./TextBlock.ts"
 import { TextComments } from "./TextComments.ts"
 import { applyEdits, type TextEdit, withoutOverlaps } from "./TextEdit.ts"
@@ -135,6 +136,8 @@ function editsFor(
   difference: TextDifference,
   names: ReadonlySet<Iri>,
 ): Attempt {
+  const prefixed = renamePrefix(blocks.bytes, format, ontology, difference)
+  if (prefixed.length > 0) return { edits: prefixed, isCertain: () => false }
   const { names: renames, isAll } = findRenames(ontology, difference)
   const renaming = renames.size > 0 ? blocks.rename(renames) : []
   const edits = renaming.length > 0 ? renaming : withoutOverlaps(blocks.edit(difference, names, ontology))
