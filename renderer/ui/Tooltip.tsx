@@ -11,6 +11,35 @@ interface TooltipProps {
 
 const delayMs = 450
 
+/**
+ * A dialog that closes gives the focus back, and uncovers what the pointer still rests on: what is there was just used,
+ * and its name would only lie over its neighbours.
+ */
+const lastInput = { movesFocus: false, pressedAt: "" }
+window.addEventListener(
+  "keydown",
+  ({ key }) => {
+    lastInput.movesFocus = key === "Tab" || key.startsWith("Arrow")
+  },
+  true,
+)
+window.addEventListener(
+  "pointerdown",
+  event => {
+    lastInput.pressedAt = placeOf(event)
+  },
+  true,
+)
+
+interface Pointed {
+  readonly clientX: number
+  readonly clientY: number
+}
+
+function placeOf({ clientX, clientY }: Pointed): string {
+  return `${clientX} ${clientY}`
+}
+
 /** Names its child after a short rest of the pointer, or at once when the keyboard reaches it. */
 export function Tooltip({ text, shortcut, children }: TooltipProps) {
   const id = useId()
@@ -36,8 +65,8 @@ export function Tooltip({ text, shortcut, children }: TooltipProps) {
       if (element.isConnected) setAnchor(element.getBoundingClientRect())
     }, delay)
   }
-  const also = (name: string, run: (event: { currentTarget: Element }) => void) => ({
-    [name]: (event: { currentTarget: Element }) => {
+  const also = (name: string, run: (event: Pointed & { currentTarget: Element }) => void) => ({
+    [name]: (event: Pointed & { currentTarget: Element }) => {
       const own = children.props[name]
       if (typeof own === "function") own(event)
       run(event)
@@ -49,12 +78,18 @@ export function Tooltip({ text, shortcut, children }: TooltipProps) {
       {cloneElement(children, {
         // What its own place says about it is worth more than its name once more.
         ...(anchor && { "aria-describedby": children.props["aria-describedby"] ?? id }),
-        ...also("onPointerEnter", event => show(event.currentTarget, delayMs)),
+        ...also(
+          "onPointerEnter",
+          event => placeOf(event) !== lastInput.pressedAt && show(event.currentTarget, delayMs),
+        ),
         ...also("onPointerLeave", hide),
         ...also("onPointerDown", hide),
         ...also(
           "onFocus",
-          event => event.currentTarget.matches(":focus-visible") && show(event.currentTarget, 0),
+          event =>
+            event.currentTarget.matches(":focus-visible") &&
+            lastInput.movesFocus &&
+            show(event.currentTarget, 0),
         ),
         ...also("onBlur", hide),
       })}

@@ -5,11 +5,14 @@ import { MenuItem } from "../../ui/Menu.tsx"
 /** One of several entries of which one counts. */
 export function MenuChoice({
   isChosen,
+  isExpanded,
   note,
   onClick,
   children,
 }: {
   readonly isChosen: boolean
+  /** Only for what folds out more entries. */
+  readonly isExpanded?: boolean
   readonly note?: string
   readonly onClick: () => void
   readonly children: ReactNode
@@ -18,6 +21,7 @@ export function MenuChoice({
     <MenuItem
       role="menuitemradio"
       aria-checked={isChosen}
+      aria-expanded={isExpanded}
       shortcut={note}
       onClick={onClick}
       className={isChosen ? "bg-accent-tint font-semibold" : ""}

@@ -95,7 +95,9 @@ export function TopMenuBar() {
     if (focused < 0) return
     const step = { ArrowRight: 1, ArrowLeft: menus.length - 1 }[key]
     const next = step && menus[(focused + step) % menus.length]?.title
-    if (next) {
+    // What an entry can fold out comes before the next menu.
+    if (next && target.matches(`[role^=menuitem][aria-expanded=${key === "ArrowLeft"}]`)) target.click()
+    else if (next) {
       focusTitle(next)
       if (openMenu) press(next)
     } else if (key === "Escape" && openMenu) {

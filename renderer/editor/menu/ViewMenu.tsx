@@ -49,6 +49,7 @@ export function ViewMenu({ close, panels, setPanels }: MenuProps) {
       </MenuChoice>
       <MenuChoice
         isChosen={view.displayMode === "annotation"}
+        isExpanded={panels.annotationProperties}
         onClick={() =>
           setPanels(before => ({ ...before, annotationProperties: !before.annotationProperties }))
         }

@@ -84,6 +84,18 @@ test("arrow keys go through the menus and their entries, Escape leaves them", as
   expect(document.activeElement?.textContent).toBe("File")
 })
 
+test("arrow keys fold the formats out and in before they turn to another menu", async () => {
+  drawBar()
+  await press("File")
+  item("Export As…").focus()
+  await userEvent.keyboard("{ArrowRight}")
+  item("Turtle (.ttl)")
+  await userEvent.keyboard("{ArrowLeft}")
+  expect(screen.queryByRole("menuitem", { name: "Turtle (.ttl)" })).toBeNull()
+  await userEvent.keyboard("{ArrowLeft}")
+  screen.getByRole("menu", { name: "Help" })
+})
+
 test("the list of formats stays folded out until the user turns elsewhere", async () => {
   drawBar()
   await press("File")
