@@ -777,6 +777,18 @@ test("Turtle: prefixes are declared in the way of the text, and rewritten only w
   expect(patched(turtle, "turtle", () => ({ removed: [prefix("", x(""))] }))).toBeUndefined()
 })
 
+test.each<[OntologyFormat, text: string]>([
+  ["turtle", turtle],
+  ["functional", functional],
+  ["manchester", manchester],
+])("%s: what is new is called by the prefix that came with it", (format, text) => {
+  const added: Axiom[] = [
+    { type: "Prefix", prefix: "ex", namespace: "http://e.x/" },
+    below("Bread", "http://e.x/Food"),
+  ]
+  expect(patched(text, format, () => ({ added }))).toContain(" ex:Food")
+})
+
 test("Turtle: a new value does not touch the line with the dot", () => {
   const text = turtle.replace('Class ; rdfs:label "Bread. # no comment" .', "Class ;\n  rdfs:comment 1 .")
   expect(patched(text, "turtle", () => ({ added: [below("Bread", x("Food"))] }))).toBe(

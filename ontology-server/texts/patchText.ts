@@ -14,6 +14,7 @@ import { TextComments } from "./TextComments.ts"
 import { applyEdits, type TextEdit, withoutOverlaps } from "./TextEdit.ts"
 
 const COMMENT = kindOf("Comment")
+const PREFIX = kindOf("Prefix")
 /** What is still missing after an edit is the edit of the next round. */
 const mostRounds = 4
 /** Longer texts are only read as a whole when their edited blocks do not prove an edit. */
@@ -79,12 +80,22 @@ function patchRounds(
   let names = about
   let now = text
   const rounds: TextEdit[][] = []
+  const isPrefix = (axiom: number) => ontology.table.nodes.kind(axiom) === PREFIX
+  const prefixes = first.missing.filter(isPrefix)
+  if (prefixes.length > 0) {
+    // What else is new can then be called by them.
+    const edits = blocks.edit({ surplus: [], missing: prefixes }, new Set(), ontology)
+    rounds.push(edits)
+    now = applyEdits(now, edits)
+    blocks = atOnce(patcher(now))
+    difference = { ...first, missing: first.missing.filter(axiom => !isPrefix(axiom)) }
+  }
   for (let round = 0; round < mostRounds; round++) {
     const { edits, isCertain } = editsFor(blocks, format, ontology, difference, names)
     // Some texts have to say what nobody wants in them, or can't say what is missing.
-    if (edits.length === 0) return round === 0 && isSame(readBack(now, format, ontology)) ? [] : undefined
+    if (edits.length === 0) return round === 0 && isSame(readBack(now, format, ontology)) ? rounds : undefined
     rounds.push(edits)
-    if (round === 0 && text.length > shortText && isCertain()) return rounds
+    if (rounds.length === 1 && text.length > shortText && isCertain()) return rounds
     now = applyEdits(now, edits)
     const left = readBack(now, format, ontology, names)
     if (!left) return undefined
