@@ -140,18 +140,6 @@ export abstract class OpenOntology extends NamedOntology {
   /** Some changes could not be read from the log: this is what remains without them. Only until somebody has looked at it. */
   abstract get damage(): Damage | undefined
 
-  /** Somebody has deleted the log: gives the first lines of a new one, so that nothing is lost that only the old one has known. */
-  protected abstract beginLog(): Promise<[LogRecord, Content?][]>
-
-  /** Takes note of a step that goes to disk next, and gives the way back. After very many changes its content is only a text. */
-  protected abstract note(step: HistoryStep, content: Content | Uint8Array, changed?: Int32Array): () => void
-
-  /** Called when a step is on disk. */
-  protected abstract kept(step: HistoryStep, position: BodyPosition): void
-
-  /** The text as the next save would write it. `begin` is called at the moment whose state that is. */
-  protected abstract write(begin: () => void): Promise<EditedText>
-
   get id(): string {
     return this.file.ontologyId
   }
@@ -335,17 +323,21 @@ export abstract class OpenOntology extends NamedOntology {
     this.history.follow(record, [])
   }
 
-  /** Waits until everything that the ontology says is on disk. What is done next, without waiting, builds on that. */
-  async settled(): Promise<void> {
-    while (this.log.isWriting) await this.log.settled()
-  }
-
-  /** A draft hears of what was done to the shared ontology. */
-  async catchUp(): Promise<void> {}
-
   /** What a change set has changed; in a draft what is left of that. */
   async contentOf({ content }: HistoryEntry): Promise<LoggedContent> {
     return readShort(this.logPath, content)
+  }
+
+  /** What has changed since a change set was made, and what it may have built on: see `StepRequest.later`. */
+  async changesSince(type: "undo" | "redo", entry: HistoryEntry): Promise<LaterContent[]> {
+    const since =
+      type === "undo"
+        ? this.history.appliedAfter(entry).map(entry => ({ entry, isTakenBack: false }))
+        : this.history.changedSince(entry)
+    const changes: LaterContent[] = []
+    for (const { entry, isTakenBack } of since)
+      changes.push({ content: await this.contentOf(entry), undone: entry.undone, isTakenBack })
+    return changes
   }
 
   /**
@@ -380,17 +372,16 @@ export abstract class OpenOntology extends NamedOntology {
     return this.#isLatest(typings) ? { text, version } : this.text()
   }
 
-  /** What has changed since a change set was made, and what it may have built on: see `StepRequest.later`. */
-  async changesSince(type: "undo" | "redo", entry: HistoryEntry): Promise<LaterContent[]> {
-    const since =
-      type === "undo"
-        ? this.history.appliedAfter(entry).map(entry => ({ entry, isTakenBack: false }))
-        : this.history.changedSince(entry)
-    const changes: LaterContent[] = []
-    for (const { entry, isTakenBack } of since)
-      changes.push({ content: await this.contentOf(entry), undone: entry.undone, isTakenBack })
-    return changes
+  /** The text as the next save would write it. `begin` is called at the moment whose state that is. */
+  protected abstract write(begin: () => void): Promise<EditedText>
+
+  /** Waits until everything that the ontology says is on disk. What is done next, without waiting, builds on that. */
+  async settled(): Promise<void> {
+    while (this.log.isWriting) await this.log.settled()
   }
+
+  /** A draft hears of what was done to the shared ontology. */
+  async catchUp(): Promise<void> {}
 
   /** Waits until everything is on disk and refuses further edits. */
   async close(): Promise<void> {
@@ -461,6 +452,15 @@ export abstract class OpenOntology extends NamedOntology {
     const words = { type: "CHANGE_SET_APPLIED", metadata: { description } }
     for (const follower of this.#followers) follower(change, words)
   }
+
+  /** Somebody has deleted the log: gives the first lines of a new one, so that nothing is lost that only the old one has known. */
+  protected abstract beginLog(): Promise<[LogRecord, Content?][]>
+
+  /** Takes note of a step that goes to disk next, and gives the way back. After very many changes its content is only a text. */
+  protected abstract note(step: HistoryStep, content: Content | Uint8Array, changed?: Int32Array): () => void
+
+  /** Called when a step is on disk. */
+  protected abstract kept(step: HistoryStep, position: BodyPosition): void
 
   /** Writes down a step whose changes are made already; `takeBack` undoes them when the disk refuses. */
   async #store(
