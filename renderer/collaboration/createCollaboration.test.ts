@@ -41,7 +41,15 @@ function broker() {
 function start() {
   const session = createSession()
   session.setState({
-    user: { token: "t", userId: "me", username: "Me", email: "me@x.org", roles: [], isAdmin: false },
+    user: {
+      token: "t",
+      userId: "me",
+      username: "Me",
+      email: "me@x.org",
+      workspaceId: "lab",
+      roles: [],
+      isAdmin: false,
+    },
   })
   const collaboration = createCollaboration(session)
   onTestFinished(collaboration.start())
@@ -110,11 +118,11 @@ test("whoever opens an old draft does not hear of what others did before", () =>
   expect(headersOf.get("/topic/ontology/p")?.since).toBe("90")
 })
 
-test("messages that are none of their topic are not believed, and a lost right is told", () => {
+test("messages that are none of their topic are not believed, and a right is lost and given back", () => {
   const errors = vi.spyOn(console, "error").mockImplementation(() => {})
   vi.spyOn(console, "warn").mockImplementation(() => {})
   const { connectionCallbacks, setCurrentProject, remote, store, notices } = start()
-  const { client, say } = broker()
+  const { client, headersOf, say } = broker()
   setCurrentProject("p")
   connectionCallbacks.onConnected(client, false)
   say("/topic/ontology/p", { type: "CLASS_ADDED", userId: "ana" })
@@ -124,6 +132,9 @@ test("messages that are none of their topic are not believed, and a lost right i
   for (let time = 0; time < 3; time++)
     say("/user/queue/errors", { code: "WS_FORBIDDEN", destination: "/topic/ontology/p" })
   expect(notices()).toEqual(["You no longer have access to this ontology."])
+  headersOf.clear()
+  for (const projectId of ["q", "p"]) say("/topic/workspace/lab", { type: "PROJECT_CREATED", projectId })
+  expect([...headersOf.keys()]).toContain("/topic/ontology/p")
 })
 
 test("changing the project says goodbye there and joins here, with who is present", async () => {

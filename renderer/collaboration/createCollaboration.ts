@@ -135,9 +135,18 @@ export function createCollaboration(session: Session): Collaboration {
     )
     const workspaceId = session.getState().user?.workspaceId
     if (workspaceId)
-      follow("/topic/workspace/{workspaceId}", workspaceId, "workspaceEvent", event =>
-        firePageEvent("workspaceEvent", event),
-      )
+      follow("/topic/workspace/{workspaceId}", workspaceId, "workspaceEvent", event => {
+        firePageEvent("workspaceEvent", event)
+        if (event.type === "PROJECT_CREATED") returnTo(event.projectId)
+      })
+  }
+
+  /** The server has ended what a user heard of a project when they were removed from it. */
+  function returnTo(projectId: string): void {
+    const { currentProjectId } = store.getState()
+    if (currentProjectId?.split("--")[0] !== projectId) return
+    refusedTopics.clear()
+    joinProject(currentProjectId)
   }
 
   function onTopicRefused(destination: string): void {

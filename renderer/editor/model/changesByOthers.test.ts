@@ -209,5 +209,8 @@ test("a new role shows at once in the open project, and in no other", async () =
     firePageEvent("workspaceEvent", { type: "PROJECT_RIGHTS_CHANGED", projectId })
   await vi.advanceTimersByTimeAsync(1000)
   expect(store.getState().userProjectRole).toBe("VIEWER")
-  expect(roles.filter(({ name }) => name === "GET /api/projects/lab/files")).toHaveLength(1)
+  // As for somebody who was removed and is back.
+  firePageEvent("workspaceEvent", { type: "PROJECT_CREATED", projectId: "lab" })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(roles.filter(({ name }) => name === "GET /api/projects/lab/files")).toHaveLength(2)
 })

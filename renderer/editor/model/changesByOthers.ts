@@ -105,7 +105,7 @@ function handleRightsChanged(
   { getState }: EditorScreenStore,
 ): void {
   const { parentProjectId, currentProjectId, draftSettings, fetchProjectFiles } = getState()
-  if (type !== "PROJECT_RIGHTS_CHANGED" || !currentProjectId || projectId !== parentProjectId) return
+  if (type === "PROJECT_DELETED" || !currentProjectId || projectId !== parentProjectId) return
   void fetchProjectFiles(parentProjectId)
   void draftSettings?.loadDraftSettings(currentProjectId, currentUserId(getState()))
 }
