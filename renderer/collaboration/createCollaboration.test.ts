@@ -129,6 +129,7 @@ test("messages that are none of their topic are not believed, and a right is los
   say("/topic/presence/p", { type: "USER_JOINED", userId: 5 })
   expect([remote.mock.calls.length, store.getState().activeUsers.size]).toEqual([0, 0])
   expect(errors).toHaveBeenCalledTimes(2)
+  say("/topic/workspace/lab", { type: "PROJECT_DELETED", projectId: "p" })
   for (let time = 0; time < 3; time++)
     say("/user/queue/errors", { code: "WS_FORBIDDEN", destination: "/topic/ontology/p" })
   expect(notices()).toEqual(["You no longer have access to this ontology."])

@@ -137,14 +137,16 @@ export function createCollaboration(session: Session): Collaboration {
     if (workspaceId)
       follow("/topic/workspace/{workspaceId}", workspaceId, "workspaceEvent", event => {
         firePageEvent("workspaceEvent", event)
-        if (event.type === "PROJECT_CREATED") returnTo(event.projectId)
+        followAccess(event)
       })
   }
 
-  /** The server has ended what a user heard of a project when they were removed from it. */
-  function returnTo(projectId: string): void {
+  /** Whoever is removed from the open project is told at once, and hears of it again when they are back. */
+  function followAccess({ type, projectId }: LiveTopics["/topic/workspace/{workspaceId}"]): void {
     const { currentProjectId } = store.getState()
     if (currentProjectId?.split("--")[0] !== projectId) return
+    if (type === "PROJECT_DELETED") onTopicRefused(liveAddress("/topic/ontology/{pid}", currentProjectId))
+    if (type !== "PROJECT_CREATED") return
     refusedTopics.clear()
     joinProject(currentProjectId)
   }
