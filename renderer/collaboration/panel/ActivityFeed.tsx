@@ -6,6 +6,7 @@ import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
+import { keepFocusInside } from "../../ui/keepFocusInside.ts"
 import { useCollaboration } from "../CollaborationContext.tsx"
 import { ChangeDetailPane } from "./ChangeDetailPane.tsx"
 import {
@@ -62,7 +63,11 @@ export function ActivityFeed({
   }
 
   return (
-    <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto px-3 pb-3">
+    <div
+      ref={keepFocusInside}
+      tabIndex={-1}
+      className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto px-3 pb-3 outline-none"
+    >
       <ActiveUsers />
       <section className="flex flex-col gap-1">
         <header className="flex items-center gap-1">

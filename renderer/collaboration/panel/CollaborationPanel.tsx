@@ -65,6 +65,8 @@ export function CollaborationPanel({ projectId }: { readonly projectId?: string 
         <h2 className="min-w-0 flex-1 truncate font-medium">Collaboration</h2>
         <Badge tone={connected ? "success" : "neutral"}>{connected ? "Live" : "Offline"}</Badge>
         <IconButton
+          // The panel stands at the end of the page, far from the button that opens it.
+          autoFocus
           size="small"
           label={isExpanded ? "Collapse" : "Expand"}
           aria-expanded={isExpanded}
