@@ -72,6 +72,12 @@ test("a killed ontology server comes back with everything that it had answered; 
     for (const label of answered) expect(classes).toContain(`"${label}"`)
 
     await page.getByRole("button", { name: "OK" }).click()
+    await page.reload()
+    for (const name of ["Cellar", "cellar.ofn"]) await page.getByRole("button", { name, exact: true }).click()
+    await expect(page.getByRole("treeitem", { name: "Class 7" })).toBeVisible()
+    // The address ends like that of a file now.
+    await page.reload()
+    await expect(page.getByRole("treeitem", { name: "Class 7" })).toBeVisible()
     await desktop.control.quit()
     expect(await desktop.exited).toBe(0)
     expect(processesOf(folder)).toEqual([])

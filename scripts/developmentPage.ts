@@ -4,6 +4,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import { extname, join } from "node:path"
 import { fileURLToPath } from "node:url"
 import type { ViteDevServer } from "vite"
+import { isViewPath } from "../protocol/isViewPath.ts"
 import { pageHeaders } from "../renderer/pageHeaders.ts"
 import { buildPage, pageConfiguration, pageSources } from "./pageBundle.ts"
 
@@ -43,7 +44,7 @@ export function serveDevelopmentPage({ port, folder, ready }: DevelopmentPage): 
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { pathname } = new URL(request.url ?? "/", "http://localhost")
-    const isPage = !extname(pathname) && !pathname.startsWith("/@")
+    const isPage = isViewPath(pathname) && !pathname.startsWith("/@")
     if (isPage) await ready
     const file = join(folder, isPage ? "index.html" : pathname)
     // A page that is open may still ask for files of the bundle.

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { extname, join, normalize, sep } from "node:path"
 import { protocol } from "electron"
+import { isViewPath } from "../../protocol/isViewPath.ts"
 
 /** The built page has an origin of its own, which the backend can tell from any other page. */
 export const pageOrigin = "app://kelvarin"
@@ -54,11 +55,10 @@ function scriptsFrom(backend: string): string {
   ].join("; ")
 }
 
-/** Addresses of the page's views name no file; all of them lead to its one document. */
+/** All of the page's views lead to its one document. */
 function fileFor(address: string, folder: string): string | undefined {
   const { host, pathname } = new URL(address)
   if (host !== "kelvarin") return undefined
-  const path = normalize(decodeURIComponent(pathname))
-  const file = join(folder, extname(path) ? path : "index.html")
+  const file = join(folder, isViewPath(pathname) ? "index.html" : normalize(decodeURIComponent(pathname)))
   return file.startsWith(folder + sep) ? file : undefined
 }
