@@ -1,7 +1,30 @@
+import type { AxiomOf } from "../owl/axioms.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
+import { citationNamespaces } from "../owl/vocabulary.ts"
+
+const usual = new Map<string, string>(Object.entries(citationNamespaces))
+const nothing: ReadonlySet<number> = new Set()
 
 /** Whether the ontology has a prefix, with whatever namespace. */
 export function isDeclared(prefix: string, ontology: Ontology): boolean {
   for (const known of ontology.axioms("Prefix")) if (known.prefix === prefix) return true
+  return false
+}
+
+/**
+ * Whether a text needs a prefix that the ontology does not have. Its writers use the usual ones on their own, and RDF/XML names
+ * properties in no other way. Our readers would understand it without, all others would not.
+ */
+export function isNeeded(
+  { prefix, namespace }: AxiomOf<"Prefix">,
+  format: OntologyFormat,
+  ontology: Ontology,
+): boolean {
+  if (format !== "rdfxml" && usual.get(prefix) !== namespace) return false
+  for (const known of ontology.axioms("Prefix")) if (known.namespace === namespace) return false
+  const { table } = ontology
+  for (const name of table.names())
+    if (table.nameAt(name).startsWith(namespace) && ontology.isNamedBeside(name, nothing)) return true
   return false
 }

@@ -5,6 +5,7 @@ import { Ontology } from "../owl/Ontology.ts"
 import { headerTags, namespaceProperty, oboLabels } from "../owl/oboTags.ts"
 import { Prefixes } from "../owl/Prefixes.ts"
 import { oboInOwl, owl, rdf, rdfs } from "../owl/vocabulary.ts"
+import { isNeeded } from "./isDeclared.ts"
 import { headerOf } from "./rdfStatements.ts"
 
 /** What each stanza of an OBO file says without a line. */
@@ -48,6 +49,7 @@ export function saidByStanzas(ontology: Ontology): (axiom: Axiom) => boolean {
 /** Whether a text may say this though the ontology does not: its readers add it by themselves. */
 export function isImplied(axiom: Axiom, format: OntologyFormat, ontology: Ontology): boolean {
   if (isBuiltIn(axiom, format)) return true
+  if (axiom.type === "Prefix") return isNeeded(axiom, format, ontology)
   if (axiom.type === "Declaration") return ontology.countUses(axiom.entity, axiom.kind) > 0
   return format === "obo" && isByStanza(axiom)
 }

@@ -1214,3 +1214,21 @@ test.each(inWords("f"))("%s: a prefix with another name changes the names alone"
   }
   expect(patched(text, format, change)).toBe(new Map(inWords("food")).get(format))
 })
+
+test.each<OntologyFormat>(["turtle", "functional", "manchester", "rdfxml"])(
+  "%s: a text declares the prefixes that it needs, whether the ontology has them or not",
+  format => {
+    const title = "http://purl.org/dc/elements/1.1/title"
+    const { ontology } = parseOntology(turtle)
+    ontology.add({ type: "AnnotationAssertion", property: title, subject: x("Food"), value: { value: "x" } })
+    const text = Buffer.from(layOut(Buffer.from(turtle), format, ontology).text)
+    const declared = /dc\W+http:\/\/purl\.org\/dc\//
+    expect(text.toString()).toMatch(declared)
+    expect(text.toString()).toContain("dc:title")
+    expect(saysTheSame(text, format, ontology)).toBe(true)
+
+    const isDc = (axiom: Axiom) => axiom.type === "Prefix" && axiom.prefix === "dc"
+    const removed: Change = said => ({ removed: [...said.axioms()].filter(isDc) })
+    expect(patched(text.toString(), format, removed)).toMatch(declared)
+  },
+)

@@ -4,6 +4,7 @@ import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { atOnce } from "../timeSlices.ts"
 import { findRenames } from "./findRenames.ts"
+import { isImplied } from "./isImplied.ts"
 import { isProved } from "./isProved.ts"
 import { patchers } from "./patchers.ts"
 import { placeComments } from "./placeComments.ts"
@@ -31,7 +32,7 @@ export function patchText(
   ontology: Ontology,
   changed: Iterable<number>,
 ): TextEdit[][] | undefined {
-  const difference = split(ontology, changed)
+  const difference = split(ontology, changed, format)
   const rounds = isSame(difference)
     ? []
     : patchRounds(text, format, ontology, difference, namesIn(ontology, difference, false))
@@ -84,7 +85,9 @@ function patchRounds(
   const prefixes = first.missing.filter(isPrefix)
   if (prefixes.length > 0) {
     // What else is new can then be called by them.
-    const edits = blocks.edit({ surplus: [], missing: prefixes }, new Set(), ontology)
+    const renaming = renamePrefix(text, format, ontology, first)
+    const edits =
+      renaming.length > 0 ? renaming : blocks.edit({ surplus: [], missing: prefixes }, new Set(), ontology)
     rounds.push(edits)
     now = applyEdits(now, edits)
     blocks = atOnce(patcher(now))
@@ -119,7 +122,7 @@ export function patchBlocks(
   changed: Iterable<number>,
 ): TextEdit[] | undefined {
   if ([...changed].some(axiom => ontology.table.nodes.kind(axiom) === COMMENT)) return undefined
-  const difference = split(ontology, changed)
+  const difference = split(ontology, changed, format)
   const names = namesIn(ontology, difference, false)
   const { edits, isCertain } = editsFor(blocks, format, ontology, difference, names)
   return edits.length > 0 && !takesComments(blocks, edits, names) && isCertain() ? edits : undefined
@@ -147,8 +150,6 @@ function editsFor(
   difference: TextDifference,
   names: ReadonlySet<Iri>,
 ): Attempt {
-  const prefixed = renamePrefix(blocks.bytes, format, ontology, difference)
-  if (prefixed.length > 0) return { edits: prefixed, isCertain: () => false }
   const { names: renames, isAll } = findRenames(ontology, difference)
   const renaming = renames.size > 0 ? blocks.rename(renames) : []
   const edits = renaming.length > 0 ? renaming : withoutOverlaps(blocks.edit(difference, names, ontology))
@@ -160,11 +161,14 @@ function editsFor(
 }
 
 /** What the blocks of a text have to say otherwise; `placeComments` sees to the rest. */
-export function split(ontology: Ontology, changed: Iterable<number>): TextDifference {
+export function split(ontology: Ontology, changed: Iterable<number>, format: OntologyFormat): TextDifference {
   const surplus: number[] = []
   const missing: number[] = []
-  for (const axiom of changed)
-    if (ontology.table.nodes.kind(axiom) !== COMMENT)
-      (ontology.isStated(axiom) ? missing : surplus).push(axiom)
+  for (const axiom of changed) {
+    const kind = ontology.table.nodes.kind(axiom)
+    if (kind === COMMENT) continue
+    if (ontology.isStated(axiom)) missing.push(axiom)
+    else if (kind !== PREFIX || !isImplied(ontology.read(axiom), format, ontology)) surplus.push(axiom)
+  }
   return { surplus, missing }
 }
