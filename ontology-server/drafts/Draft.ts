@@ -86,13 +86,18 @@ export class Draft extends OpenOntology {
     const { author, isCopy, shared } = this.base
     const comments = await formerTypings(this.logPath, entries, shared.formerTextsUpTo(author))
     if (!comments) return
+    const label = "Comments in the source"
+    const part = { label, operations: [bulkEdit(label, comments)] }
+    const user = { id: author, name: "" }
     if (isCopy) {
       this.apply(comments)
+      const { auditId, time } = this.lastStep
+      const step = { type: "change", auditId, time, ...changeSetOf([part], { user }) } as const
+      this.history.follow(step, [])
+      this.base.steps.note(step, [numbered(this.ontology.table, comments)])
       return
     }
-    const label = "Comments in the source"
-    const operations = [bulkEdit(label, comments)]
-    await this.commit(comments, { user: { id: author, name: "" }, label, operations })
+    await this.commit(comments, { user, ...part })
     const record = { type: "draftText", time: nextStepTime(), isForgotten: true } as const
     await this.log.append(record, undefined, () => {})
   }

@@ -3,6 +3,7 @@ import { dirname, join } from "node:path"
 import { expect, test } from "vitest"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { sourceOf, typeSource } from "../testTyping.ts"
+import { draftNotes } from "./draftNotes.ts"
 import { publish } from "./exchange.ts"
 import { newTeamStore } from "./testDraftStore.ts"
 
@@ -51,7 +52,9 @@ test("data from when only texts had comments open with all of these, and publish
       ...others,
       A1: "file A1, olga A1, olga later A1",
     })
-    expect(await comments(await server.copy("olga", upTo))).toEqual({ ...others, A1: "file A1, olga A1" })
+    const request = await server.copy("olga", upTo)
+    expect(await comments(request)).toEqual({ ...others, A1: "file A1, olga A1" })
+    expect(draftNotes(request)).toMatchObject([{ operationData: { label: "Comments in the source" } }])
   }
   const server = start()
   const note = { author: { id: "olga", name: "Olga" }, label: "Request" }
