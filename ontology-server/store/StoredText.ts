@@ -111,11 +111,6 @@ export class StoredText {
     this.#firstFingerprint = ontology.fingerprint
   }
 
-  /** In which axioms the ontology differs from the text. */
-  get changed(): ReadonlySet<number> {
-    return this.#since.changed
-  }
-
   /** The file lacks a text that somebody has typed. */
   get isTyped(): boolean {
     return this.#typed !== undefined

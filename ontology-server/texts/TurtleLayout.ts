@@ -60,10 +60,6 @@ export class TurtleLayout {
     return { lead, text: this.value(value, verbLead), gap: this.#gap, sign: ";", trail: "", start: 0, end: 0 }
   }
 
-  get verbLead(): string {
-    return this.#verbLead
-  }
-
   sentence(name: Iri, properties: readonly RdfProperty[]): string {
     const subject = name === "" ? "[]" : bytesOf(this.#scope.nameOf(name))
     const lead = this.#isAligned ? this.lineEnd + " ".repeat(subject.length + 1) : this.#verbLead
