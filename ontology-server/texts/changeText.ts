@@ -55,7 +55,7 @@ export async function prepareText(
   if (text.length <= longestAtOnce || !patcher || format === "jsonld") return { text, format }
   if (changed.size <= mostAtOnce) return { text, format, blocks: await inSlices(patcher(text)) }
   const { fingerprint } = ontology
-  const names = await inSlices(findOnlyRename(ontology, split(ontology, changed, format)))
+  const names = await inSlices(findOnlyRename(ontology, split(ontology, changed)))
   if (!names) return { text, format }
   const blocks = await inSlices(patcher(text))
   return blocks.hidesNames

@@ -1,7 +1,7 @@
 import type { AxiomOf } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
-import { citationNamespaces } from "../owl/vocabulary.ts"
+import { citationNamespaces, swrl } from "../owl/vocabulary.ts"
 
 const usual = new Map<string, string>(Object.entries(citationNamespaces))
 const nothing: ReadonlySet<number> = new Set()
@@ -21,8 +21,12 @@ export function isNeeded(
   format: OntologyFormat,
   ontology: Ontology,
 ): boolean {
-  if (format !== "rdfxml" && usual.get(prefix) !== namespace) return false
-  for (const known of ontology.axioms("Prefix")) if (known.namespace === namespace) return false
+  if (usual.get(prefix) !== namespace) {
+    if (format !== "rdfxml") return false
+    for (const known of ontology.axioms("Prefix")) if (known.namespace === namespace) return false
+  }
+  // Rules are written in words that are no names.
+  if (namespace === swrl("") && ontology.count("Rule") > 0) return true
   const { table } = ontology
   for (const name of table.names())
     if (table.nameAt(name).startsWith(namespace) && ontology.isNamedBeside(name, nothing)) return true

@@ -1205,6 +1205,15 @@ SubClassOf(${prefix}:Pizza  ObjectIntersectionOf(${prefix}:Food owl:Thing))
     `Prefix: ${prefix}: <http://x.org/#>\n\nOntology: <http://x.org/>\n
 Class: ${prefix}:Pizza\n    SubClassOf:   ${prefix}:Food and ${prefix}:Cake\n\nClass: ${prefix}:Food\nClass: ${prefix}:Cake\n`,
   ],
+  [
+    "rdfxml",
+    `<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#" xmlns:${prefix}="http://x.org/#"
+  xmlns:owl="http://www.w3.org/2002/07/owl#">
+  <owl:Ontology rdf:about="http://x.org/"/> <!-- <f:Pizza/> -->
+  <owl:AnnotationProperty rdf:about="http://x.org/#note"/>
+  <owl:Class   rdf:about="http://x.org/#Pizza" ${prefix}:note="f:lat"><${prefix}:note>said f:Pizza</${prefix}:note></owl:Class>
+</rdf:RDF>\n`,
+  ],
 ]
 
 test.each(inWords("f"))("%s: a prefix with another name changes the names alone", (format, text) => {

@@ -9,7 +9,7 @@ import { isProved } from "./isProved.ts"
 import { patchers } from "./patchers.ts"
 import { placeComments } from "./placeComments.ts"
 import { namesIn, readBack } from "./readBack.ts"
-import { renamePrefix } from "./renamePrefix.ts"
+import { renamePrefixes } from "./renamePrefixes.ts"
 import type { BlockText, TextDifference } from "./TextBlock.ts"
 import { TextComments } from "./TextComments.ts"
 import { applyEdits, type TextEdit, withoutOverlaps } from "./TextEdit.ts"
@@ -32,7 +32,7 @@ export function patchText(
   ontology: Ontology,
   changed: Iterable<number>,
 ): TextEdit[][] | undefined {
-  const difference = split(ontology, changed, format)
+  const difference = split(ontology, changed)
   const rounds = isSame(difference)
     ? []
     : patchRounds(text, format, ontology, difference, namesIn(ontology, difference, false))
@@ -77,21 +77,24 @@ function patchRounds(
   const patcher = patchers[format]
   if (!patcher) return undefined
   let blocks = atOnce(patcher(text))
-  let difference = first
   let names = about
   let now = text
   const rounds: TextEdit[][] = []
   const isPrefix = (axiom: number) => ontology.table.nodes.kind(axiom) === PREFIX
+  const isKept = (axiom: number) => isPrefix(axiom) && isImplied(ontology.read(axiom), format, ontology)
   const prefixes = first.missing.filter(isPrefix)
   if (prefixes.length > 0) {
     // What else is new can then be called by them.
-    const renaming = renamePrefix(text, format, ontology, first)
+    const renaming = renamePrefixes(text, format, ontology, first)
     const edits =
       renaming.length > 0 ? renaming : blocks.edit({ surplus: [], missing: prefixes }, new Set(), ontology)
     rounds.push(edits)
     now = applyEdits(now, edits)
     blocks = atOnce(patcher(now))
-    difference = { ...first, missing: first.missing.filter(axiom => !isPrefix(axiom)) }
+  }
+  let difference: TextDifference = {
+    surplus: first.surplus.filter(axiom => !isKept(axiom)),
+    missing: first.missing.filter(axiom => !isPrefix(axiom)),
   }
   for (let round = 0; round < mostRounds; round++) {
     const { edits, isCertain } = editsFor(blocks, format, ontology, difference, names)
@@ -121,8 +124,9 @@ export function patchBlocks(
   ontology: Ontology,
   changed: Iterable<number>,
 ): TextEdit[] | undefined {
-  if ([...changed].some(axiom => ontology.table.nodes.kind(axiom) === COMMENT)) return undefined
-  const difference = split(ontology, changed, format)
+  const isLeftOut = (axiom: number) => [COMMENT, PREFIX].includes(ontology.table.nodes.kind(axiom))
+  if ([...changed].some(isLeftOut)) return undefined
+  const difference = split(ontology, changed)
   const names = namesIn(ontology, difference, false)
   const { edits, isCertain } = editsFor(blocks, format, ontology, difference, names)
   return edits.length > 0 && !takesComments(blocks, edits, names) && isCertain() ? edits : undefined
@@ -161,14 +165,11 @@ function editsFor(
 }
 
 /** What the blocks of a text have to say otherwise; `placeComments` sees to the rest. */
-export function split(ontology: Ontology, changed: Iterable<number>, format: OntologyFormat): TextDifference {
+export function split(ontology: Ontology, changed: Iterable<number>): TextDifference {
   const surplus: number[] = []
   const missing: number[] = []
-  for (const axiom of changed) {
-    const kind = ontology.table.nodes.kind(axiom)
-    if (kind === COMMENT) continue
-    if (ontology.isStated(axiom)) missing.push(axiom)
-    else if (kind !== PREFIX || !isImplied(ontology.read(axiom), format, ontology)) surplus.push(axiom)
-  }
+  for (const axiom of changed)
+    if (ontology.table.nodes.kind(axiom) !== COMMENT)
+      (ontology.isStated(axiom) ? missing : surplus).push(axiom)
   return { surplus, missing }
 }
