@@ -1,9 +1,14 @@
+import { constants } from "node:buffer"
 import { escapeRegExp } from "../../protocol/searchWords.ts"
+import { kindOf } from "../owl/AxiomTable.ts"
+import type { AxiomOf } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { isDeclared } from "./isDeclared.ts"
 import type { TextDifference } from "./TextBlock.ts"
 import type { TextEdit } from "./TextEdit.ts"
+
+const PREFIX = kindOf("Prefix")
 
 type Pattern = (prefixes: string) => string
 
@@ -29,7 +34,9 @@ export function renamePrefixes(
 ): TextEdit[] {
   const pattern = patterns[format]
   const prefixes = (axioms: readonly number[]) =>
-    axioms.map(axiom => ontology.read(axiom)).filter(axiom => axiom.type === "Prefix")
+    axioms
+      .filter(axiom => ontology.table.nodes.kind(axiom) === PREFIX)
+      .map(axiom => ontology.read(axiom) as AxiomOf<"Prefix">)
   const present = new Map(prefixes(missing).map(({ prefix, namespace }) => [namespace, prefix]))
   const inBytes = (text: string) => Buffer.from(text).toString("latin1")
   const renamed = new Map<string, { readonly removed: string; readonly added: string }>()
@@ -40,7 +47,7 @@ export function renamePrefixes(
     // It may have had two.
     present.delete(namespace)
   }
-  if (!pattern || renamed.size === 0) return []
+  if (!pattern || renamed.size === 0 || bytes.length > constants.MAX_STRING_LENGTH) return []
   const taken = [...renamed.values()].map(({ added }) => inBytes(added))
   const places = new RegExp(pattern([...renamed.keys(), ...taken].map(escapeRegExp).join("|")), "g")
   const edits: TextEdit[] = []
