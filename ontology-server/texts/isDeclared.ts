@@ -13,8 +13,8 @@ export function isDeclared(prefix: string, ontology: Ontology): boolean {
 }
 
 /**
- * Whether a text needs a prefix that the ontology does not have. Its writers use the usual ones on their own, and RDF/XML names
- * properties in no other way. Our readers would understand it without, all others would not.
+ * Whether a text needs a prefix that the ontology does not have. Its writers use the usual ones on their own, RDF/XML names
+ * properties in no other way, and Manchester syntax most entities. Our readers would understand it without, all others would not.
  */
 export function isNeeded(
   { prefix, namespace }: AxiomOf<"Prefix">,
@@ -22,7 +22,8 @@ export function isNeeded(
   ontology: Ontology,
 ): boolean {
   if (usual.get(prefix) !== namespace) {
-    if (format !== "rdfxml") return false
+    const isOwn = format === "rdfxml" || (format === "manchester" && prefix === "")
+    if (!isOwn) return false
     for (const known of ontology.axioms("Prefix")) if (known.namespace === namespace) return false
   }
   // Rules are written in words that are no names.
