@@ -27,8 +27,12 @@ export const largeJsonText =
 
 export function isOntologyFilePath(path: unknown): path is string {
   if (typeof path !== "string") return false
-  const name = path.split(/[/\\]/).pop() ?? ""
-  return (ONTOLOGY_EXTENSIONS as readonly string[]).includes(extensionOf(name))
+  return (ONTOLOGY_EXTENSIONS as readonly string[]).includes(extensionOf(fileNameIn(path)))
+}
+
+/** Of a path of any system. */
+export function fileNameIn(path: string): string {
+  return path.slice(Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1)
 }
 
 /** The endings as texts name them. */

@@ -1,4 +1,4 @@
-import { isOntologyFilePath, listExtensions, nameKey } from "../../protocol/ontologyFiles.ts"
+import { fileNameIn, isOntologyFilePath, listExtensions, nameKey } from "../../protocol/ontologyFiles.ts"
 import { Refusal } from "../Refusal.ts"
 
 const longestName = 255
@@ -15,7 +15,7 @@ export function ontologyFileName(sent: string): string {
 }
 
 export function lastSegment(path: string): string {
-  return (path.split(/[/\\]/).pop() ?? "").trim()
+  return fileNameIn(path).trim()
 }
 
 /** The same for a name that somebody has typed: what looks like a path is not cut to its end. */

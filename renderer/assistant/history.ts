@@ -1,4 +1,5 @@
 import type { ProposalDifference } from "../../protocol/routes/assistant.ts"
+import { countOf } from "../core/countOf.ts"
 import { type ChatEntry, decisionOf, isReview, type ReviewEntry } from "./chat.ts"
 import type { HistoryTurn } from "./providers/Provider.ts"
 
@@ -28,7 +29,7 @@ function summarizeReviewTurn(entry: ReviewEntry): string {
     const place = diff[0] ? describeDifference(diff[0]) : "no edits"
     return `group ${index + 1} (${place}) is ${decisionOf(entry, serverGroupId)}`
   })
-  const summary = `I proposed ${groups.length} change group${groups.length === 1 ? "" : "s"} for review. ${phrases.join("; ")}.`
+  const summary = `I proposed ${countOf(groups.length, "change group")} for review. ${phrases.join("; ")}.`
   const applied = groups.filter(({ serverGroupId }) => decisionOf(entry, serverGroupId) === "applied")
   if (applied.length === 0) return summary
   const grown = applied

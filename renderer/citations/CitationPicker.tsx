@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState, useSyncExternalStore } from "react"
 import type { ZoteroItem } from "../../protocol/records.ts"
 import { hasWords } from "../../protocol/searchWords.ts"
 import { sessionStore } from "../core/browserStorage.ts"
+import { countOf } from "../core/countOf.ts"
 import { readText } from "../core/readField.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
@@ -113,7 +114,7 @@ function OpenPicker({ onClose, onSelectCitation, format }: Omit<CitationPickerPr
             </span>
           )}
           <span>
-            {shown.length} {shown.length === 1 ? "citation" : "citations"}
+            {countOf(shown.length, "citation")}
             {!isSearch && isComplete && items.length > 0 && ` of ${items.length}`}
             {!isComplete &&
               items.length > 0 &&

@@ -1,4 +1,5 @@
 import { TriangleAlert, X } from "lucide-react"
+import { countOf } from "../core/countOf.ts"
 import { Button } from "../ui/Button.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
 import { useClaimedPlace } from "../ui/useFreePlace.ts"
@@ -26,8 +27,7 @@ function Issues({ issues, onJumpToLine, onSaveAnyway, onDismiss }: PreSaveIssues
       <header className="flex items-center gap-2 px-3 pt-2">
         <TriangleAlert size={15} aria-hidden className="text-warning" />
         <h3 role="status" className="flex-1 font-semibold">
-          {issues.length} issue{issues.length === 1 ? "" : "s"} found {onSaveAnyway ? "before" : "after"}{" "}
-          saving
+          {countOf(issues.length, "issue")} found {onSaveAnyway ? "before" : "after"} saving
         </h3>
         <IconButton
           size="small"

@@ -1,4 +1,5 @@
 import { CircleAlert } from "lucide-react"
+import { countOf } from "../core/countOf.ts"
 import { Button } from "../ui/Button.tsx"
 import { DialogFrame } from "../ui/DialogFrame.tsx"
 import type { SourceText } from "./SourceText.ts"
@@ -18,7 +19,7 @@ export function SyntaxErrorStrip({
   lines,
   onShowErrors,
 }: Pick<SyntaxErrorProps, "lines"> & { readonly onShowErrors: () => void }) {
-  const count = `${lines.length} syntax error${lines.length === 1 ? "" : "s"}`
+  const count = countOf(lines.length, "syntax error")
   return (
     <div
       role="alert"

@@ -85,7 +85,3 @@ export function describeDesktopFile(
 export function unlinkDesktopFiles(deletedId: string): void {
   write(read().filter(({ fileId, projectId }) => fileId !== deletedId && projectId !== deletedId))
 }
-
-export function fileNameIn(path: string): string {
-  return path.split(/[\\/]/).at(-1) ?? path
-}

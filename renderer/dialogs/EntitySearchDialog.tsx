@@ -1,5 +1,6 @@
 import { Search } from "lucide-react"
 import { useEffect, useEffectEvent, useId, useRef, useState } from "react"
+import { countOf } from "../core/countOf.ts"
 import {
   type EntitySearchSettings,
   type EntitySearchState,
@@ -105,7 +106,7 @@ export function EntitySearchDialog(props: EntitySearchDialogProps) {
       footer={
         <p className="flex flex-1 flex-wrap justify-between gap-x-4 text-sm text-muted">
           <span role="status">
-            {result && `${hits.length.toLocaleString()} ${hits.length === 1 ? "result" : "results"}`}
+            {result && countOf(hits.length, "result")}
             {result?.truncated && " · showing the first matches per type, narrow your search"}
           </span>
           <span className="text-faint [@media(max-height:430px)]:hidden">

@@ -1,5 +1,6 @@
 import { FilePlus2, FileText, FolderOpen, RefreshCw, Trash2 } from "lucide-react"
 import { useState } from "react"
+import { fileNameIn } from "../../protocol/ontologyFiles.ts"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
 import { hasWords } from "../../protocol/searchWords.ts"
 import { hasCodeEditorHost, isDesktopApp } from "../core/hostEnvironment.ts"
@@ -217,7 +218,7 @@ async function createLocalFile(onCreated: () => void): Promise<void> {
   const fileContent = newOntologyTemplate(defaultName)
   const filePath = await window.desktopBridge?.saveAs(fileContent, defaultName)
   if (!filePath) return
-  const fileName = filePath.split(/[\\/]/).at(-1) || defaultName
+  const fileName = fileNameIn(filePath)
   firePageEvent("desktop:file-opened", { fileName, fileContent, filePath, fileSize: fileContent.length })
   onCreated()
 }

@@ -1,5 +1,6 @@
 import type { ImportQueueFigures } from "../../protocol/records.ts"
 import { unwrapData } from "../core/apiClient.ts"
+import { countOf } from "../core/countOf.ts"
 import { readText } from "../core/readField.ts"
 import { formatEta, formatTripleCount, humanizeImportMessage } from "./importMessages.ts"
 
@@ -97,7 +98,7 @@ function describeWait(position: number, queue: Partial<QueueInfo> | undefined): 
   const ahead = position - 1
   const wait = formatEta(queue?.estimatedWaitMs)
   return [
-    `Waiting in queue — position #${position}${ahead > 0 ? ` (${ahead} file${ahead === 1 ? "" : "s"} ahead)` : ""}`,
+    `Waiting in queue — position #${position}${ahead > 0 ? ` (${countOf(ahead, "file")} ahead)` : ""}`,
     wait && `est. ${wait}`,
     queue?.totalInQueue && `${queue.totalInQueue} total queued`,
   ]

@@ -35,7 +35,9 @@ test.each([
 test.each([
   [1023, "1023 B"],
   [1024, "1.0 KB"],
-  [1024 ** 2, "1.0 MB"],
+  [1.5 * 1024 ** 2, "1.5 MB"],
+  [gibibyte, "1.0 GB"],
+  [2048 * gibibyte, "2048.0 GB"],
 ])("%d bytes read %s", (bytes, text) => expect(formatFileSize(bytes)).toBe(text))
 
 test.each([

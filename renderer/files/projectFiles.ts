@@ -77,13 +77,12 @@ export function copyFileName(fileName: string, copy = 1): string {
   return `${fileName.slice(0, fileName.length - extension.length)}-copy-${copy}${extension}`
 }
 
-const kibibyte = 1024
-const mebibyte = kibibyte * kibibyte
-
 export function formatFileSize(bytes: number): string {
-  if (bytes < kibibyte) return `${bytes} B`
-  if (bytes < mebibyte) return `${(bytes / kibibyte).toFixed(1)} KB`
-  return `${(bytes / mebibyte).toFixed(1)} MB`
+  const units = ["B", "KB", "MB", "GB"]
+  let unit = 0
+  let size = bytes
+  for (; size >= 1024 && unit < 3; unit++) size /= 1024
+  return `${unit === 0 ? size : size.toFixed(1)} ${units[unit]}`
 }
 
 const day = 86_400_000

@@ -7,7 +7,6 @@ import { apiClient } from "../core/apiClient.ts"
 import { openFeedbackPage } from "../core/feedbackRoutes.ts"
 import { DesktopUpdateBanner } from "./DesktopUpdateBanner.tsx"
 import { DesktopDownloadPage } from "./downloads/DesktopDownloadPage.tsx"
-import { formatFileSize } from "./downloads/platforms.ts"
 import { buildAttachmentPreview, unsupportedAttachments } from "./feedback/attachments.ts"
 import { FeedbackOverlay } from "./feedback/FeedbackOverlay.tsx"
 import { canReportsArrive, type IssueReportInput, submitIssueReport } from "./feedback/issueReports.ts"
@@ -111,15 +110,6 @@ test("the page opens over the application, keeps what was typed on failure, and 
   await waitFor(() => expect(screen.queryByRole("heading")).toBeNull())
   expect(signal?.aborted).toBe(true)
 })
-
-test.each([
-  [undefined, ""],
-  [0, ""],
-  [1023, "1023 B"],
-  [1536, "1.5 KB"],
-  [1024 ** 3, "1.0 GB"],
-  [2048 * 1024 ** 3, "2048.0 GB"],
-])("%s bytes are “%s”", (bytes, text) => expect(formatFileSize(bytes)).toBe(text))
 
 function offerInstallers(latest: object): void {
   vi.spyOn(apiClient, "post").mockResolvedValue({})

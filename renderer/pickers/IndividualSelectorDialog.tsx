@@ -1,5 +1,6 @@
 import { useState } from "react"
 import type { EntityName } from "../../protocol/entities.ts"
+import { countOf } from "../core/countOf.ts"
 import { SimpleConfirmDialog } from "../dialogs/SimpleConfirmDialog.tsx"
 import type { IndividualItem } from "../ontology/individualItem.ts"
 import { ChosenEntities } from "./ChosenEntities.tsx"
@@ -45,7 +46,7 @@ function OpenDialog(props: Omit<IndividualSelectorDialogProps, "isOpen">) {
   const available = shown.filter(({ id }) => !excluded.has(id)).length
   const added = shown.length - available
   const status = [
-    `${available.toLocaleString()} individual${available === 1 ? "" : "s"} available`,
+    `${countOf(available, "individual")} available`,
     added > 0 && ` (${added} already added)`,
     minSelection > 1 && ` • Select at least ${minSelection}`,
   ]

@@ -2,6 +2,7 @@ import { CircleCheck, RefreshCw, TriangleAlert } from "lucide-react"
 import { useCallback, useEffect, useState } from "react"
 import type { ActiveConnections } from "../../../protocol/routes/administration.ts"
 import { apiClient } from "../../core/apiClient.ts"
+import { countOf } from "../../core/countOf.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 
@@ -66,7 +67,7 @@ function ConnectionStatus({ safeToMigrate, uniqueUsers, totalConnections }: Acti
   const [title, text] = safeToMigrate
     ? ["Safe to migrate — no active sessions", "No one is in the editor right now"]
     : [
-        `${counted(uniqueUsers, "user")} currently active (${counted(totalConnections, "connection")})`,
+        `${countOf(uniqueUsers, "user")} currently active (${countOf(totalConnections, "connection")})`,
         "Restarting now will disconnect active editors",
       ]
   return (
@@ -85,8 +86,4 @@ function ConnectionStatus({ safeToMigrate, uniqueUsers, totalConnections }: Acti
       </div>
     </div>
   )
-}
-
-function counted(count: number, what: string): string {
-  return `${count} ${what}${count === 1 ? "" : "s"}`
 }

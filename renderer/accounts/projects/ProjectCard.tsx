@@ -1,5 +1,6 @@
 import { ChevronRight, Ellipsis, Folder, FolderLock, Pencil, Settings, Trash2 } from "lucide-react"
 import { memo } from "react"
+import { countOf } from "../../core/countOf.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { localDate } from "../../core/localDate.ts"
 import { classNames } from "../../ui/classNames.ts"
@@ -119,8 +120,7 @@ export const ProjectCard = memo(function ProjectCard({
 })
 
 function projectFacts({ memberCount, fileCount, updatedAt }: ProjectRecord): string {
-  const count = (many: number, what: string) => `${many} ${what}${many === 1 ? "" : "s"}`
-  return [!isDesktopApp() && count(memberCount, "member"), count(fileCount, "file"), localDate(updatedAt)]
+  return [!isDesktopApp() && countOf(memberCount, "member"), countOf(fileCount, "file"), localDate(updatedAt)]
     .filter(Boolean)
     .join(" · ")
 }

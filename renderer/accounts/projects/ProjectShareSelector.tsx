@@ -1,6 +1,7 @@
 import { Search, Users } from "lucide-react"
 import { type ReactNode, useEffect, useEffectEvent } from "react"
 import type { WorkspaceMember } from "../../../protocol/routes/workspaces.ts"
+import { countOf } from "../../core/countOf.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { CheckBox } from "../../ui/CheckBox.tsx"
@@ -92,8 +93,8 @@ export function ProjectShareSelector({
               "No other active members to add yet."
             ) : (
               <>
-                {candidates.length} active workspace member{candidates.length === 1 ? "" : "s"} will be added
-                as <strong>Viewer</strong>
+                {countOf(candidates.length, "active workspace member")} will be added as{" "}
+                <strong>Viewer</strong>
                 {allDescriptionSuffix}
               </>
             )}

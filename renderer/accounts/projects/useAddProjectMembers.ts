@@ -1,6 +1,7 @@
 import { useState } from "react"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
+import { countOf } from "../../core/countOf.ts"
 import type { ShowToast } from "../useDashboardNotices.ts"
 import { addableWorkspaceMembers, type WorkspaceMemberRowData } from "../workspaces/workspaceMembers.ts"
 import { defaultShareSelection, type ShareEntry, type ShareSelection } from "./projectSharing.ts"
@@ -92,5 +93,5 @@ async function addMembers(projectId: string, entries: readonly ShareEntry[]): Pr
 function sharingOutcome(all: number, failed: number): Parameters<ShowToast> {
   if (failed > 0)
     return [`Shared access with ${all - failed} of ${all} members. ${failed} failed.`, "warning"]
-  return [`Access shared with ${all} member${all === 1 ? "" : "s"} successfully`, "success"]
+  return [`Access shared with ${countOf(all, "member")} successfully`, "success"]
 }

@@ -2,6 +2,7 @@ import { useState } from "react"
 import type { DeletionImpact, DeletionResolution, OtherMember } from "../../../protocol/routes/accounts.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
+import { countOf } from "../../core/countOf.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { DialogFrame } from "../../ui/DialogFrame.tsx"
@@ -132,7 +133,7 @@ function ImpactRow({
       <div className="flex items-center justify-between gap-3">
         <span className="min-w-0 font-medium wrap-break-word">{title}</span>
         {count > 0 ? (
-          <Badge tone="warning">{`${count} other member${count === 1 ? "" : "s"}`}</Badge>
+          <Badge tone="warning">{countOf(count, "other member")}</Badge>
         ) : (
           <Badge tone="error">Will be deleted</Badge>
         )}

@@ -14,6 +14,7 @@ import {
   sessionTokenBudget,
   useAssistantSettings,
 } from "../../assistant/settings.ts"
+import { countOf } from "../../core/countOf.ts"
 import type { SettingsActions, SettingsMessage } from "./SettingsSection.tsx"
 
 /** What the user has changed for one provider, and not saved yet. */
@@ -74,7 +75,7 @@ export function useLlmSettings({
     const { fail, succeed } = beginAction()
     if (!key.trim()) return fail("Enter an API key first — the model list is fetched from your key.")
     const { models, live } = await fetchModels("refresh")
-    if (live) succeed(`Found ${models.length} model${models.length === 1 ? "" : "s"} for this key.`)
+    if (live) succeed(`Found ${countOf(models.length, "model")} for this key.`)
     else fail("Could not reach the provider — showing default models instead.")
   }
 

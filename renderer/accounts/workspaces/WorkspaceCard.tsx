@@ -1,5 +1,6 @@
 import { Building2, Mail, Trash2 } from "lucide-react"
 import type { WorkspaceMember, WorkspaceRecord } from "../../../protocol/routes/workspaces.ts"
+import { countOf } from "../../core/countOf.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
@@ -56,9 +57,7 @@ export function WorkspaceCard({ workspace, own, onSelect, onDelete }: WorkspaceC
             {description}
           </p>
         )}
-        <p className="text-sm text-faint">
-          {memberCount} member{memberCount === 1 ? "" : "s"}
-        </p>
+        <p className="text-sm text-faint">{countOf(memberCount, "member")}</p>
         {isPending && <p className="text-sm text-warning">Click to accept or decline this invitation</p>}
       </div>
       {own?.role.toUpperCase() === "OWNER" && !isPending && (

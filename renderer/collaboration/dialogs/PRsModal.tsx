@@ -15,6 +15,7 @@ import {
 import { useEffect, useEffectEvent, useRef, useState } from "react"
 import type { ReviewStatus, SyncedChange } from "../../../protocol/routes/collaboration.ts"
 import { apiClient } from "../../core/apiClient.ts"
+import { countOf } from "../../core/countOf.ts"
 import { Badge, type Tone } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
@@ -210,9 +211,7 @@ function ChangesOfUser({ group, busy, canDecide, onToggle, onDecide, onDecideAll
           <UserRound size={13} aria-hidden className="shrink-0 text-muted" />
           <span className="truncate font-medium">{username}</span>
           <span className="truncate text-xs text-faint">{userId}</span>
-          <span className="shrink-0 text-sm text-muted">
-            {changes.length} change{changes.length === 1 ? "" : "s"}
-          </span>
+          <span className="shrink-0 text-sm text-muted">{countOf(changes.length, "change")}</span>
           {pending > 0 && <Badge tone="warning">{pending} pending</Badge>}
         </button>
         {canDecide && pending > 0 && (

@@ -1,5 +1,6 @@
 import { Check } from "lucide-react"
 import type { ConflictChoice, ConflictChoices, PullConflict } from "../../../protocol/comparison.ts"
+import { countOf } from "../../core/countOf.ts"
 import { iriLocalName } from "../../core/iriNames.ts"
 import { Notice } from "../../ui/Notice.tsx"
 import { ChoiceButtons, ComparedSides, DifferenceCard } from "../DifferenceCard.tsx"
@@ -21,17 +22,17 @@ export function PulledDifferences({
         <Notice>
           {message}
           {draftOnlyCount > 0 &&
-            ` ${count(draftOnlyCount, "item")} exist only in your draft and will be kept.`}
+            ` ${countOf(draftOnlyCount, "item")} exist only in your draft and will be kept.`}
         </Notice>
       )}
       {conflicts.length === 0 ? (
         <Notice tone="success">
-          No conflicts — {count(safeChanges.length, "public change")} will be merged into your draft
+          No conflicts — {countOf(safeChanges.length, "public change")} will be merged into your draft
           automatically. Your draft edits are kept as-is.
         </Notice>
       ) : (
         <Notice tone="warning">
-          <b>{count(conflicts.length, message ? "difference" : "conflict")}</b>
+          <b>{countOf(conflicts.length, message ? "difference" : "conflict")}</b>
           {message
             ? " — choose which version to keep for each."
             : " — items changed in both your draft and Public. Choose what to keep for each."}
@@ -39,7 +40,7 @@ export function PulledDifferences({
       )}
       {conflicts.length > 0 && safeChanges.length > 0 && (
         <p className="text-sm text-muted">
-          Plus {count(safeChanges.length, "safe change")} with no conflict — merged automatically.
+          Plus {countOf(safeChanges.length, "safe change")} with no conflict — merged automatically.
         </p>
       )}
       {safeChanges
@@ -61,10 +62,6 @@ export function PulledDifferences({
       ))}
     </>
   )
-}
-
-function count(number: number, noun: string): string {
-  return `${number.toLocaleString()} ${noun}${number === 1 ? "" : "s"}`
 }
 
 function nameOf({ entityIri, entityLabel }: PullConflict): string {

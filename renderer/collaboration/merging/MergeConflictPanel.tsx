@@ -1,4 +1,5 @@
 import type { ConflictAction, MergeConflict } from "../../../protocol/routes/merging.ts"
+import { countOf } from "../../core/countOf.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { TextInput } from "../../ui/TextInput.tsx"
@@ -26,9 +27,7 @@ export function MergeConflictPanel({ wizard }: { readonly wizard: MergeWizardSta
   return (
     <section aria-label="Merge conflicts" className="rounded border border-line">
       <header className="flex justify-between border-b border-line px-3 py-1.5">
-        <h4 className="font-medium">
-          Merge Conflicts — {conflicts.length} conflict{conflicts.length === 1 ? "" : "s"}
-        </h4>
+        <h4 className="font-medium">Merge Conflicts — {countOf(conflicts.length, "conflict")}</h4>
         <span className="text-muted tabular-nums">
           {resolved} of {conflicts.length} resolved
         </span>

@@ -1,4 +1,5 @@
 import type { DraftOperation, PublishPreview } from "../../../protocol/routes/drafts.ts"
+import { countOf } from "../../core/countOf.ts"
 import { iriLocalName } from "../../core/iriNames.ts"
 import { readText } from "../../core/readField.ts"
 import { Notice } from "../../ui/Notice.tsx"
@@ -16,7 +17,6 @@ import {
   humanizeOperationType,
 } from "./draftOperations.ts"
 import { MergeChangeRow } from "./MergeChangeRow.tsx"
-import { countOf } from "./pullRequestTexts.ts"
 
 const conflictsListed = 5
 

@@ -3,6 +3,7 @@ import { useState } from "react"
 import type { DraftPullRequest } from "../../../protocol/routes/pullRequests.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
+import { countOf } from "../../core/countOf.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { Field } from "../../ui/Field.tsx"
@@ -11,7 +12,7 @@ import { TextArea } from "../../ui/TextArea.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import type { PullRequestDesk } from "./PullRequestCard.tsx"
-import { countOf, isUpdatable } from "./pullRequestTexts.ts"
+import { isUpdatable } from "./pullRequestTexts.ts"
 
 /** Asks for a review of the user's draft, once for each time that it is answered. */
 export function RaisePullRequest({

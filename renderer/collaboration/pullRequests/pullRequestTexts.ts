@@ -1,4 +1,5 @@
 import type { DraftPullRequest, PullRequestStatus } from "../../../protocol/routes/pullRequests.ts"
+import { countOf } from "../../core/countOf.ts"
 
 const firstMilliseconds = 100_000_000_000
 
@@ -28,10 +29,6 @@ export function pullRequestFacts(request: DraftPullRequest): string {
     countOf(changeCount, "change"),
     ...(outcome ? [`${outcome} ${formatPullRequestDate(reviewedAt)}`] : []),
   ].join(" · ")
-}
-
-export function countOf(number: number, noun: string): string {
-  return `${number} ${noun}${number === 1 ? "" : "s"}`
 }
 
 /** Whether the author has other changes now that could take the place of those in the request. */

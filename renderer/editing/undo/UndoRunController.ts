@@ -1,5 +1,6 @@
 import type { UndoPreview, UndoRedoState, UndoRefusal } from "../../../protocol/routes/undo.ts"
 import { editsAnswered } from "../../core/committedChanges.ts"
+import { countOf } from "../../core/countOf.ts"
 import { delay } from "../../core/delay.ts"
 import { newOperationId } from "../../core/hostEnvironment.ts"
 import { dialogsSaved } from "../typedAhead.ts"
@@ -385,8 +386,8 @@ export class UndoRunController {
       this.#publish({ phase: "idle" })
       return
     }
-    const sets = `${completed} change ${completed === 1 ? "set" : "sets"} ${kind === "redo" ? "redone" : "undone"}`
-    const changes = `${changeCount} ${changeCount === 1 ? "change" : "changes"}`
+    const sets = `${countOf(completed, "change set")} ${kind === "redo" ? "redone" : "undone"}`
+    const changes = countOf(changeCount, "change")
     this.#publish({ phase: "finished", summary: `${sets} · ${changes}` })
     this.#finishTimer = setTimeout(() => {
       const isShown = this.#snapshot.phase === "finished" && this.#snapshot.runId === runId

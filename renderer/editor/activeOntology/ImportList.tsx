@@ -1,5 +1,6 @@
 import { ChevronRight, FileText, Globe, PackagePlus, Pencil, Trash2 } from "lucide-react"
 import type { ImportClosureNode } from "../../../protocol/routes/header.ts"
+import { countOf } from "../../core/countOf.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { CheckBox } from "../../ui/CheckBox.tsx"
 import { classNames } from "../../ui/classNames.ts"
@@ -19,7 +20,7 @@ export function ImportList() {
     showImportClosure: model.showImportClosure,
   }))
   const edit = useHeaderEdit()
-  const count = `${imports.length} ${imports.length === 1 ? "import" : "imports"}`
+  const count = countOf(imports.length, "import")
   return (
     <div ref={keepFocusInside} className="contents">
       <PanelHeader

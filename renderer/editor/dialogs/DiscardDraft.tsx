@@ -1,5 +1,5 @@
 import type { DraftPullRequest } from "../../../protocol/routes/pullRequests.ts"
-import { countOf } from "../../collaboration/pullRequests/pullRequestTexts.ts"
+import { countOf } from "../../core/countOf.ts"
 import { Button } from "../../ui/Button.tsx"
 import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import type { ScreenDialog } from "./ScreenDialog.ts"
@@ -52,7 +52,6 @@ export const discardDraft: ScreenDialog<{
 }
 
 export function discardDraftMessage(count: number): string {
-  const changes =
-    count === 0 ? "all your draft changes" : `all ${count} unsaved draft change${count === 1 ? "" : "s"}`
+  const changes = count === 0 ? "all your draft changes" : `all ${countOf(count, "unsaved draft change")}`
   return `This will discard ${changes} and return your draft to the current Public version. This can't be undone.`
 }

@@ -2,6 +2,7 @@ import { ArrowDown, ArrowUp, Check, Copy, Diamond, Equal, ScanSearch } from "luc
 import { type ComponentType, useEffect, useState } from "react"
 import type { DlQueryResult, DlQueryType } from "../../../protocol/routes/reasoning.ts"
 import { hasWords } from "../../../protocol/searchWords.ts"
+import { countOf } from "../../core/countOf.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { DL_QUERY_TYPES } from "../../editing/reasoning/dlQueries.ts"
 import { Badge } from "../../ui/Badge.tsx"
@@ -39,7 +40,7 @@ export function DlQueryResults({ run }: { readonly run: DlQueryRun }) {
         <span role="status">
           {result && (
             <Badge>
-              {count.toLocaleString()} {count === 1 ? "result" : "results"} in {result.executionTime}ms
+              {countOf(count, "result")} in {result.executionTime}ms
             </Badge>
           )}
         </span>

@@ -1,6 +1,7 @@
 import { Diamond, X } from "lucide-react"
 import { useEffect, useMemo } from "react"
 import type { EntityName } from "../../../protocol/entities.ts"
+import { countOf } from "../../core/countOf.ts"
 import { loadClassInstances } from "../../entities/classes/classRequests.ts"
 import { ReadingFailureNotice } from "../../entities/ReadingFailureNotice.tsx"
 import { useReading } from "../../entities/useReading.ts"
@@ -43,7 +44,7 @@ export function ClassInstances({
         <h2 className="min-w-0 truncate font-semibold">
           {classItem.label}{" "}
           <span className="font-normal text-faint tabular-nums">
-            ({found.all.length.toLocaleString()} {found.all.length === 1 ? "instance" : "instances"})
+            ({countOf(found.all.length, "instance")})
           </span>
         </h2>
         <Tabs

@@ -4,6 +4,7 @@ import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { ImportQueueStatus } from "../../../protocol/records.ts"
 import { apiClient } from "../../core/apiClient.ts"
+import { countOf } from "../../core/countOf.ts"
 import { isTrustedMessage } from "../../core/hostEnvironment.ts"
 import { isReasoningPushConnected } from "../../editing/reasoning/reasoningJobTopics.ts"
 import { formatEta } from "../../files/importMessages.ts"
@@ -113,9 +114,7 @@ function QueueCard({ status, queuePosition = 0, totalInQueue = 0, estimatedWaitT
           <div>Your file is being imported...</div>
         ) : (
           <>
-            <div>
-              {ahead} file{ahead === 1 ? "" : "s"} ahead of you
-            </div>
+            <div>{countOf(ahead, "file")} ahead of you</div>
             <div>Estimated wait: {formatEta(estimatedWaitTimeMs) ?? "Less than 1 minute"}</div>
           </>
         )}

@@ -1,6 +1,7 @@
 import { CircleAlert, CircleCheck, Clock, LoaderCircle } from "lucide-react"
 import { useEffect, useState } from "react"
 import { createPortal } from "react-dom"
+import { countOf } from "../../core/countOf.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { formatEta, humanizeImportMessage } from "../../files/importMessages.ts"
 import { Badge } from "../../ui/Badge.tsx"
@@ -186,11 +187,7 @@ function QueuePlace(props: OntologyLoadingOverlayProps & { readonly isProcessedN
         Queue #{queuePosition}
         {Boolean(totalInQueue) && <Badge>{totalInQueue} in queue</Badge>}
       </div>
-      {ahead > 0 && (
-        <div className="text-muted">
-          {ahead} file{ahead === 1 ? "" : "s"} ahead
-        </div>
-      )}
+      {ahead > 0 && <div className="text-muted">{countOf(ahead, "file")} ahead</div>}
       {Boolean(estimatedWaitTimeMs) && (
         <div className="text-muted">Est. wait: {formatEta(estimatedWaitTimeMs) || "< 1 min"}</div>
       )}

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react"
 import type { UndoRefusal } from "../../../protocol/routes/undo.ts"
 import { RevertPullRequestDialog } from "../../collaboration/pullRequests/RevertPullRequestDialog.tsx"
+import { countOf } from "../../core/countOf.ts"
 import type { UndoMenuModel } from "../../editing/undo/useOntologyUndo.ts"
 import type { UndoRunStatus } from "../../editing/undo/useUndoRunStatus.ts"
 import { Button } from "../../ui/Button.tsx"
@@ -148,9 +149,7 @@ function RefusedStep({ status, menu, onClose }: UndoConflictDialogProps) {
         <dt className="text-faint">{isUnknown ? "Status" : "Conflict"}</dt>
         <dd className="wrap-break-word">{explainUndoConflict(message)}</dd>
         <dt className="text-faint">Waiting</dt>
-        <dd>
-          {pending} change {pending === 1 ? "set" : "sets"}
-        </dd>
+        <dd>{countOf(pending, "change set")}</dd>
       </dl>
       {othersOnTop && !isUnknown && (
         <Notice

@@ -6,6 +6,7 @@ import { resolveGatewayUrl } from "../../core/apiAddress.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { isVSCodeWebview } from "../../core/hostEnvironment.ts"
 import { VersionBadge } from "../../core/VersionBadge.tsx"
+import { formatFileSize } from "../../files/projectFiles.ts"
 import { AppLogo } from "../../ui/AppLogo.tsx"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
@@ -15,7 +16,6 @@ import {
   defaultDownloadPlatform,
   detectClientOs,
   downloadPlatforms,
-  formatFileSize,
   furtherLinuxPackages,
   isMac,
 } from "./platforms.ts"
@@ -123,7 +123,7 @@ export function DesktopDownloadPage({ onBack }: { readonly onBack?: () => void }
                     {isLoading ? "Loading…" : `Download for ${platform.label} (v${version})`}
                   </span>
                   <span className="block text-sm">
-                    {formatFileSize(entry?.size) || "Installer"}
+                    {entry?.size ? formatFileSize(entry.size) : "Installer"}
                     {/* Only this one updates itself. */}
                     {selected === "windows-x64" && " · In-app updates included"}
                   </span>

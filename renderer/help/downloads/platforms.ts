@@ -43,12 +43,3 @@ export function defaultDownloadPlatform(): DownloadPlatform {
   const os = detectClientOs()
   return os === "linux" ? "linux-x64" : os === "macos" ? "mac-arm64" : "windows-x64"
 }
-
-export function formatFileSize(bytes?: number): string {
-  if (!bytes || bytes <= 0) return ""
-  const units = ["B", "KB", "MB", "GB"]
-  let unit = 0
-  let size = bytes
-  for (; size >= 1024 && unit < 3; unit++) size /= 1024
-  return `${unit === 0 ? size : size.toFixed(1)} ${units[unit]}`
-}

@@ -2,6 +2,7 @@ import { Star } from "lucide-react"
 import { useState } from "react"
 import type { PluginRating } from "../../../protocol/routes/plugins.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
+import { countOf } from "../../core/countOf.ts"
 import { Button } from "../../ui/Button.tsx"
 import { CheckBox } from "../../ui/CheckBox.tsx"
 import { classNames } from "../../ui/classNames.ts"
@@ -75,7 +76,7 @@ export function RatePluginDialog({ pluginName, currentRating, onClose, onSubmit 
             <button
               key={star}
               type="button"
-              aria-label={star === 1 ? "1 star" : `${star} stars`}
+              aria-label={countOf(star, "star")}
               aria-pressed={stars === star}
               onPointerEnter={() => setPointed(star)}
               onPointerLeave={() => setPointed(0)}
@@ -91,9 +92,7 @@ export function RatePluginDialog({ pluginName, currentRating, onClose, onSubmit 
               />
             </button>
           ))}
-          <span className="ml-2 text-muted">
-            {stars === 0 ? "Click to rate" : stars === 1 ? "1 star" : `${stars} stars`}
-          </span>
+          <span className="ml-2 text-muted">{stars === 0 ? "Click to rate" : countOf(stars, "star")}</span>
         </div>
       </fieldset>
       <CheckBox

@@ -19,6 +19,7 @@ import type { CodeFormat } from "../../../codeView/codeFormats.ts"
 import { codeViewFormats } from "../../../codeView/codeFormats.ts"
 import type { SourceText } from "../../../codeView/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
+import { countOf } from "../../../core/countOf.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -199,9 +200,7 @@ export const codeViewCitationGroup: ScreenGroup<CodeViewCitationGroup> = {
         }
         const { size } = citationBlockLines(source.text, format, key)
         if (size === 0) return warn("Could not find the citation in the content.")
-        ask(
-          `Are you sure you want to remove this citation? ${size} line${size === 1 ? "" : "s"} will be deleted.`,
-        )
+        ask(`Are you sure you want to remove this citation? ${countOf(size, "line")} will be deleted.`)
       },
 
       async appendCitation(citation) {

@@ -1,10 +1,11 @@
 import type { PublishConflict } from "../../../../protocol/comparison.ts"
-import { isOntologyFilePath } from "../../../../protocol/ontologyFiles.ts"
+import { fileNameIn, isOntologyFilePath } from "../../../../protocol/ontologyFiles.ts"
 import type { PublishPreview } from "../../../../protocol/routes/drafts.ts"
 import { syncService } from "../../../collaboration/SyncService.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
-import { describeDesktopFile, desktopFileOf, fileNameIn } from "../../../core/desktopFiles.ts"
+import { countOf } from "../../../core/countOf.ts"
+import { describeDesktopFile, desktopFileOf } from "../../../core/desktopFiles.ts"
 import { FailureNotice } from "../../../core/FailureNotice.ts"
 import { isDesktopApp, resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
@@ -96,7 +97,7 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       const count = numberIn(answer, "appliedDrafts") ?? 0
       notificationService.success(
         "Saved to Database",
-        `${count} change${count === 1 ? "" : "s"} saved${merge ? " with three-way merge" : ""}.`,
+        `${countOf(count, "change")} saved${merge ? " with three-way merge" : ""}.`,
       )
       if (get().currentProjectId === projectId) set({ conflictStatus: "idle" })
     }

@@ -4,11 +4,12 @@ import {
   type SourceComparison,
   type SourceDifference,
 } from "../../../../protocol/compareSources.ts"
+import { fileNameIn } from "../../../../protocol/ontologyFiles.ts"
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
 import type { ChangedFile } from "../../../../protocol/records.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
-import { desktopFileOf, fileNameIn, linkWrittenFile } from "../../../core/desktopFiles.ts"
+import { desktopFileOf, linkWrittenFile } from "../../../core/desktopFiles.ts"
 import { FailureNotice } from "../../../core/FailureNotice.ts"
 import { authenticatedFetch, isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
