@@ -17,7 +17,6 @@ export interface StompConnectionCallbacks extends LiveConnectionEvents {
 }
 
 export interface StompConnection {
-  readonly client: LiveClient
   activate(): void
   stop(): void
 }
@@ -138,7 +137,6 @@ export function createStompConnection(
   }
 
   return {
-    client,
     activate: () => stomp.activate(),
     stop() {
       isStopped = true

@@ -44,6 +44,7 @@ export interface UndoRunSnapshot extends UndoRefusal {
   readonly message?: string
   /** The step on which the run paused. */
   readonly item?: string
+  /** For notices about a whole run; the chip has shorter words. */
   readonly summary?: string
   readonly finishedItems: readonly { readonly label: string; readonly changes: number }[]
   readonly lastState?: UndoRedoState

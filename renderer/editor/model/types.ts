@@ -90,7 +90,7 @@ export interface ProjectEntry {
   readonly members?: readonly unknown[]
 }
 
-/** One file of the parent project. */
+/** One file of the parent project. Its type, date, size and sender are for lists that may show them. */
 export interface ProjectFileEntry {
   readonly id: string
   readonly filename: string

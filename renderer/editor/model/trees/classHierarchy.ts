@@ -24,6 +24,7 @@ interface ClassHierarchyGroup {
   readonly ofOntology: {
     /** One root, owl:Thing, whose descendants load when they are expanded. */
     readonly classHierarchy: readonly ClassItem[]
+    /** For lists that end with a way to the rest; the tree counts what it lacks. */
     readonly hasMoreTopLevelClasses: boolean
     readonly isLoadingMoreTopLevel: boolean
     readonly topLevelClassTotal: number
