@@ -124,14 +124,14 @@ function OpenDialog({
         </>
       }
     >
-      <div className="flex min-h-0 flex-1 border-y border-line max-md:flex-col">
+      <div className="flex min-h-0 flex-1 border-y border-line max-md:flex-col max-md:overflow-y-auto">
         <AnnotationPropertyColumn
           {...propertySource}
           selectedIri={property}
           onSelect={setProperty}
           onChosen={() => valuePanel.current?.querySelector<HTMLElement>("textarea, input")?.focus()}
         />
-        <div className="flex min-h-0 min-w-0 flex-1 flex-col">
+        <div className="flex min-h-0 min-w-0 flex-1 flex-col max-md:min-h-72 max-md:shrink-0">
           <Tabs tabs={tabs} selected={tab} onSelect={setTab} label="Kind of value" />
           <div
             ref={valuePanel}

@@ -111,6 +111,7 @@ export function ChangeDetailPane(props: ChangeDetailPaneProps) {
       </label>
       <TextArea
         id={noteId}
+        data-focus-home
         rows={2}
         placeholder="Describe what should be changed..."
         value={modificationNote}
