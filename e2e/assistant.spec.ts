@@ -264,7 +264,7 @@ test("a damaged ontology says so above its source, and neither text nor assistan
   await page.keyboard.press("End")
   await page.keyboard.type(" # kept")
   await page.keyboard.press("Control+s")
-  await expect(page.getByRole("status").filter({ hasText: "locked for recovery" })).toBeVisible()
+  await expect(page.getByRole("alert").filter({ hasText: "locked for recovery" })).toBeVisible()
 
   await notice.getByRole("button", { name: "I've checked it — unlock" }).click()
   await notice.getByRole("button", { name: "Yes, unlock" }).click()

@@ -2,6 +2,7 @@ import { Eye, Lock } from "lucide-react"
 import { useCollaboration } from "../collaboration/CollaborationContext.tsx"
 import { lockOfOther } from "../collaboration/collaborationState.ts"
 import { useAuth } from "../core/AuthContext.tsx"
+import { inkOf } from "../ui/inkOf.ts"
 
 /** Who else looks at the entity or edits it; nothing while nobody does. */
 export function EntityPresenceBanner({ entityId }: { readonly entityId: string }) {
@@ -36,7 +37,7 @@ export function EntityPresenceBanner({ entityId }: { readonly entityId: string }
             <span
               key={userId}
               title={username}
-              style={{ color, background: `${color}20`, borderColor: `${color}60` }}
+              style={{ color: inkOf(color), background: `${color}20`, borderColor: `${color}60` }}
               className="flex items-center gap-1 rounded-full border px-1.5 text-xs"
             >
               <i className="size-1.5 rounded-full bg-current" />

@@ -7,6 +7,7 @@ import type { HierarchyNode, HierarchyRowModel } from "../ontology/HierarchyNode
 import { classNames } from "../ui/classNames.ts"
 import { EntityTypeBadge } from "../ui/EntityTypeIcon.tsx"
 import { InlineRenameInput } from "../ui/InlineRenameInput.tsx"
+import { inkOf } from "../ui/inkOf.ts"
 import { LongName } from "../ui/LongName.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 
@@ -211,7 +212,7 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
         <span
           key={viewer.username}
           title={`${viewer.username} is viewing this item`}
-          style={{ color: viewer.color }}
+          style={{ color: inkOf(viewer.color) }}
           data-drawn={viewer.username}
           className={classNames(drawn, "flex shrink-0 items-center gap-1 text-xs")}
         >

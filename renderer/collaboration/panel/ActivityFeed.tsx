@@ -215,7 +215,7 @@ function ActiveUsers() {
             <span
               aria-hidden
               style={{ background: color }}
-              className="flex size-5 shrink-0 items-center justify-center rounded-full text-xs font-semibold text-white"
+              className="flex size-5 shrink-0 items-center justify-center rounded-full text-xs font-semibold text-black/75"
             >
               {username?.charAt(0).toUpperCase()}
             </span>
