@@ -150,6 +150,14 @@ test("subclasses that were asked for in vain are read when the server or the net
   }
 })
 
+test("an ontology that could not be opened opens when the server is back", async () => {
+  const { store, asked } = await openScreen()
+  store.setState({ loadFailure: { message: "Network error.", projectId: "p" } })
+  firePageEvent("collaborationReconnected", { timestamp: 0 })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([asked("top-level"), store.getState().loadFailure]).toEqual([1, null])
+})
+
 test("many edits at once read each list once", async () => {
   const { edit, asked } = await openScreen()
   // Each page waits a moment of its own, else all would ask the server together.

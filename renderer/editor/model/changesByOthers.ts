@@ -111,6 +111,7 @@ function handleRightsChanged(
 }
 
 function readWhatFailed(model: EditorScreenModel): void {
+  if (model.loadFailure) return void model.retryOpenFailedFile()
   if (listFailure(model) !== undefined) void model.readShownList()
   if (model.metadataFailure !== null) void model.retryMetadata()
   // Subclasses that a change has made out of date may have been asked for in vain.
