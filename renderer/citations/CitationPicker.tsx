@@ -14,6 +14,7 @@ import { Notice } from "../ui/Notice.tsx"
 import { SearchInput } from "../ui/SearchInput.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 import { VirtualList } from "../ui/VirtualList.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { CitationLibrary } from "./CitationLibrary.ts"
 import { creatorName, yearIn } from "./citationFields.ts"
 import { DoiPromptDialog } from "./DoiPromptDialog.tsx"
@@ -23,7 +24,6 @@ import { useDoiPrompt } from "./useDoiPrompt.ts"
 import { ZoteroSettingsDialog } from "./ZoteroSettingsDialog.tsx"
 
 interface CitationPickerProps {
-  readonly isOpen: boolean
   readonly onClose: () => void
   readonly onSelectCitation: (item: ZoteroItem) => void
   /** Of the source view. */
@@ -33,11 +33,9 @@ interface CitationPickerProps {
 const searchKey = "citationPicker.searchQuery"
 const filterPause = 300
 
-export function CitationPicker({ isOpen, ...rest }: CitationPickerProps) {
-  return isOpen ? <OpenPicker {...rest} /> : null
-}
+export const CitationPicker = whileOpen(OpenPicker)
 
-function OpenPicker({ onClose, onSelectCitation, format }: Omit<CitationPickerProps, "isOpen">) {
+function OpenPicker({ onClose, onSelectCitation, format }: CitationPickerProps) {
   const [library] = useState(() => new CitationLibrary())
   const { items, total, isLoading, error, isFetchingMore, hasMore, isComplete } = useSyncExternalStore(
     library.subscribe,

@@ -6,12 +6,12 @@ import { Field } from "../ui/Field.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { Select } from "../ui/Select.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import type { ManualCitationInput } from "./citationFields.ts"
 import { isValidDoi, normalizeDoi } from "./doi.ts"
 import { validateDoi } from "./validateDoi.ts"
 
 interface ManualCitationDialogProps {
-  readonly isOpen: boolean
   readonly onClose: () => void
   readonly onSubmit: (citation: ManualCitationInput) => Promise<void> | void
 }
@@ -37,11 +37,9 @@ const empty = {
   url: "",
 }
 
-export function ManualCitationDialog({ isOpen, ...rest }: ManualCitationDialogProps) {
-  return isOpen ? <ManualCitationForm {...rest} /> : null
-}
+export const ManualCitationDialog = whileOpen(ManualCitationForm)
 
-function ManualCitationForm({ onClose, onSubmit }: Omit<ManualCitationDialogProps, "isOpen">) {
+function ManualCitationForm({ onClose, onSubmit }: ManualCitationDialogProps) {
   const [form, setForm] = useState(empty)
   const [doiError, setDoiError] = useState<string>()
   const [failure, setFailure] = useState("")

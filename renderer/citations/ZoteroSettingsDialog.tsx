@@ -9,11 +9,11 @@ import { Notice } from "../ui/Notice.tsx"
 import { PasswordInput } from "../ui/PasswordInput.tsx"
 import { Select } from "../ui/Select.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { clearCachedLibrary } from "./libraryCache.ts"
 import { newZoteroKey, zoteroService } from "./zoteroService.ts"
 
 interface ZoteroSettingsDialogProps {
-  readonly isOpen: boolean
   readonly onClose: () => void
   /** Drawn in its place instead of over the page. */
   readonly embedded?: boolean
@@ -22,11 +22,9 @@ interface ZoteroSettingsDialogProps {
 const nothing = { apiKey: "", userId: "", libraryType: "user", groupId: "" } as const
 type Settings = { readonly [Name in keyof ZoteroConfig]-?: NonNullable<ZoteroConfig[Name]> }
 
-export function ZoteroSettingsDialog({ isOpen, ...rest }: ZoteroSettingsDialogProps) {
-  return isOpen ? <ZoteroSettings {...rest} /> : null
-}
+export const ZoteroSettingsDialog = whileOpen(ZoteroSettings)
 
-function ZoteroSettings({ onClose, embedded = false }: Omit<ZoteroSettingsDialogProps, "isOpen">) {
+function ZoteroSettings({ onClose, embedded = false }: ZoteroSettingsDialogProps) {
   const [settings, setSettings] = useState<Settings>(nothing)
   const [work, setWork] = useState<"testing" | "saving" | null>(null)
   const [outcome, setOutcome] = useState<{ readonly error?: string } | null>(null)

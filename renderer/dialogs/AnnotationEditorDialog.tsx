@@ -15,13 +15,13 @@ import { Select } from "../ui/Select.tsx"
 import { Tabs } from "../ui/Tabs.tsx"
 import { TextArea } from "../ui/TextArea.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { AnnotationPropertyColumn, type AnnotationPropertySource } from "./AnnotationPropertyColumn.tsx"
 import { annotationPropertyChoice, matches, type NamedEntity, nameOf } from "./annotationPropertyChoice.ts"
 import { useDiscardQuestion } from "./useDiscardQuestion.tsx"
 import { useSubmission } from "./useSubmission.ts"
 
 interface AnnotationEditorDialogProps extends AnnotationPropertySource {
-  readonly isOpen: boolean
   readonly onClose: () => void
   /** When it returns a promise, the dialog stays until that succeeds. */
   readonly onAdd: (
@@ -51,9 +51,7 @@ interface AnnotationEditorDialogProps extends AnnotationPropertySource {
 }
 
 /** Writes one annotation: its property and a literal or an IRI. */
-export function AnnotationEditorDialog({ isOpen, ...rest }: AnnotationEditorDialogProps) {
-  return isOpen ? <OpenDialog {...rest} /> : null
-}
+export const AnnotationEditorDialog = whileOpen(OpenDialog)
 
 const tabs = [
   { id: "literal", label: "Literal" },
@@ -77,7 +75,7 @@ function OpenDialog({
   initialDatatype,
   initialIsText = initialDatatype !== "xsd:anyURI",
   ...propertySource
-}: Omit<AnnotationEditorDialogProps, "isOpen">) {
+}: AnnotationEditorDialogProps) {
   const [tab, setTab] = useState<(typeof tabs)[number]["id"]>(initialIsText ? "literal" : "iri")
   const [property, setProperty] = useState(initialProperty || rdfsLabel)
   const [value, setValue] = useState(initialValue)

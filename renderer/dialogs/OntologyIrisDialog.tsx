@@ -6,10 +6,10 @@ import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
 import { IriInput } from "../ui/IriInput.tsx"
 import { Notice } from "../ui/Notice.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { useSubmission } from "./useSubmission.ts"
 
 interface OntologyIrisDialogProps {
-  readonly isOpen: boolean
   readonly onClose: () => void
   readonly initialOntologyIri: string
   readonly initialVersionIri: string
@@ -17,16 +17,9 @@ interface OntologyIrisDialogProps {
 }
 
 /** Names an ontology and its version. */
-export function OntologyIrisDialog({ isOpen, ...rest }: OntologyIrisDialogProps) {
-  return isOpen ? <OpenDialog {...rest} /> : null
-}
+export const OntologyIrisDialog = whileOpen(OpenDialog)
 
-function OpenDialog({
-  onClose,
-  initialOntologyIri,
-  initialVersionIri,
-  onSave,
-}: Omit<OntologyIrisDialogProps, "isOpen">) {
+function OpenDialog({ onClose, initialOntologyIri, initialVersionIri, onSave }: OntologyIrisDialogProps) {
   const [ontologyIri, setOntologyIri] = useState(initialOntologyIri)
   const [versionIri, setVersionIri] = useState(initialVersionIri)
   const { isRunning, failure, submit, lateAnswer } = useSubmission(onClose)

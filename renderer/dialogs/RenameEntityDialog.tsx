@@ -7,11 +7,11 @@ import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { EntityExists } from "./IriPreview.tsx"
 import { useSubmission } from "./useSubmission.ts"
 
 interface RenameEntityDialogProps {
-  readonly isOpen: boolean
   readonly onClose: () => void
   readonly currentIRI: string
   readonly currentLabel: string
@@ -23,9 +23,7 @@ interface RenameEntityDialogProps {
 }
 
 /** Edits an entity's label and the local name of its IRI. */
-export function RenameEntityDialog({ isOpen, ...rest }: RenameEntityDialogProps) {
-  return isOpen ? <OpenDialog {...rest} /> : null
-}
+export const RenameEntityDialog = whileOpen(OpenDialog)
 
 function OpenDialog({
   onClose,
@@ -34,7 +32,7 @@ function OpenDialog({
   entityType,
   existingIris = [],
   onSave,
-}: Omit<RenameEntityDialogProps, "isOpen">) {
+}: RenameEntityDialogProps) {
   const current = splitIri(currentIRI)
   const [label, setLabel] = useState(currentLabel)
   const [typedName, setTypedName] = useState(current.localName)

@@ -2,10 +2,10 @@ import type { ReactNode } from "react"
 import { Button } from "../ui/Button.tsx"
 import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { useSubmission } from "./useSubmission.ts"
 
 interface SimpleConfirmDialogProps {
-  readonly isOpen: boolean
   readonly onClose: () => void
   /** When it returns a promise, the dialog stays until that succeeds. */
   readonly onConfirm: () => unknown
@@ -22,9 +22,7 @@ interface SimpleConfirmDialogProps {
 }
 
 /** A question with two answers. */
-export function SimpleConfirmDialog({ isOpen, ...rest }: SimpleConfirmDialogProps) {
-  return isOpen ? <OpenDialog {...rest} /> : null
-}
+export const SimpleConfirmDialog = whileOpen(OpenDialog)
 
 function OpenDialog({
   onClose,
@@ -36,7 +34,7 @@ function OpenDialog({
   cancelLabel = onCancel ? "Discard" : "Cancel",
   danger = false,
   isUndoable = false,
-}: Omit<SimpleConfirmDialogProps, "isOpen">) {
+}: SimpleConfirmDialogProps) {
   const { isRunning, failure, lateAnswer, submit } = useSubmission(onClose)
   return (
     <DialogFrame

@@ -8,6 +8,7 @@ import { classNames } from "../ui/classNames.ts"
 import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { Tabs } from "../ui/Tabs.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { SimpleConfirmDialog } from "./SimpleConfirmDialog.tsx"
 
 const modes = [
@@ -33,15 +34,7 @@ const tabs = [
   { id: "colors", label: "Custom Colors" },
 ] as const
 
-export function ThemeSettingsDialog({
-  isOpen,
-  onClose,
-}: {
-  readonly isOpen: boolean
-  readonly onClose: () => void
-}) {
-  return isOpen ? <OpenDialog onClose={onClose} /> : null
-}
+export const ThemeSettingsDialog = whileOpen(OpenDialog)
 
 function OpenDialog({ onClose }: { readonly onClose: () => void }) {
   const [tab, setTab] = useState<"mode" | "colors">("mode")

@@ -10,6 +10,7 @@ import type { PropertyItem } from "../ontology/propertyItem.ts"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
 import { EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
 import { type Tab, Tabs } from "../ui/Tabs.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { ChosenEntity } from "./ChosenEntity.tsx"
 import type { ClassSource } from "./ClassTreePicker.tsx"
 import { EditableClassTree } from "./EditableClassTree.tsx"
@@ -34,7 +35,6 @@ const classExpressionDatatypes: readonly IriOption[] =
     .map(label => ({ id: expandPrefixedName(label), label }))
 
 interface ClassExpressionDialogProps extends ClassSource {
-  readonly isOpen: boolean
   readonly onClose: () => void
   /** Takes a class by its IRI, or one expression; a restriction also in parts, whose IRIs count. The dialog waits for each. */
   readonly onConfirm: (expression: string, restriction?: RestrictionData) => unknown
@@ -53,11 +53,9 @@ interface ClassExpressionDialogProps extends ClassSource {
 }
 
 /** Chooses a class, puts a restriction together or takes any class expression as text. */
-export function ClassExpressionDialog({ isOpen, ...rest }: ClassExpressionDialogProps) {
-  return isOpen ? <OpenDialog {...rest} /> : null
-}
+export const ClassExpressionDialog = whileOpen(OpenDialog)
 
-function OpenDialog(props: Omit<ClassExpressionDialogProps, "isOpen">) {
+function OpenDialog(props: ClassExpressionDialogProps) {
   const { onConfirm, onClose, properties, individuals = [], datatypes = [], ...rest } = props
   const {
     axiomType = "SubClassOf",

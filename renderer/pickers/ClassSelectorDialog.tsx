@@ -1,11 +1,11 @@
 import { useState } from "react"
 import type { ClassItem } from "../ontology/classItem.ts"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { ChosenEntity } from "./ChosenEntity.tsx"
 import { type ClassSource, ClassTreePicker } from "./ClassTreePicker.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 
 interface ClassSelectorDialogProps extends ClassSource {
-  readonly isOpen: boolean
   readonly onClose: () => void
   readonly onSelect: (node: ClassItem) => unknown
   readonly title?: string
@@ -14,9 +14,7 @@ interface ClassSelectorDialogProps extends ClassSource {
 }
 
 /** Picks one class. */
-export function ClassSelectorDialog({ isOpen, ...rest }: ClassSelectorDialogProps) {
-  return isOpen ? <OpenDialog {...rest} /> : null
-}
+export const ClassSelectorDialog = whileOpen(OpenDialog)
 
 function OpenDialog({
   title = "Select Class",
@@ -24,7 +22,7 @@ function OpenDialog({
   onClose,
   unavailable,
   ...source
-}: Omit<ClassSelectorDialogProps, "isOpen">) {
+}: ClassSelectorDialogProps) {
   const [chosen, setChosen] = useState<ClassItem | null>(null)
   return (
     <PickerFrame

@@ -6,27 +6,25 @@ import { EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { SearchInput } from "../ui/SearchInput.tsx"
 import { Tabs } from "../ui/Tabs.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { ExpressionArea } from "./ExpressionArea.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 
 interface DatatypeDefinitionDialogProps {
-  readonly isOpen: boolean
   readonly onClose: () => void
   /** Takes a datatype's prefixed name or a data range expression. */
   readonly onConfirm: (value: string, kind: "builtin" | "expression") => unknown
 }
 
 /** Says what an ontology's own datatype is. */
-export function DatatypeDefinitionDialog({ isOpen, ...rest }: DatatypeDefinitionDialogProps) {
-  return isOpen ? <OpenDialog {...rest} /> : null
-}
+export const DatatypeDefinitionDialog = whileOpen(OpenDialog)
 
 const tabs = [
   { id: "builtin", label: "Built in datatypes" },
   { id: "expression", label: "Data range expression" },
 ] as const
 
-function OpenDialog({ onClose, onConfirm }: Omit<DatatypeDefinitionDialogProps, "isOpen">) {
+function OpenDialog({ onClose, onConfirm }: DatatypeDefinitionDialogProps) {
   const [tab, setTab] = useState<(typeof tabs)[number]["id"]>("builtin")
   const [name, setName] = useState("")
   const [search, setSearch] = useState("")

@@ -9,13 +9,13 @@ import { IconButton } from "../ui/IconButton.tsx"
 import { Select } from "../ui/Select.tsx"
 import { Tabs } from "../ui/Tabs.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { type DatatypeFacet, facetedRestrictionText, facetOperators } from "./dataRanges.ts"
 import { ExpressionArea } from "./ExpressionArea.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 import { TreePicker } from "./TreePicker.tsx"
 
 interface DatatypeRestrictionDialogProps {
-  readonly isOpen: boolean
   readonly onClose: () => void
   /** Takes a datatype's IRI, a datatype with facets or a data range expression. */
   readonly onConfirm: (range: string) => unknown
@@ -27,9 +27,7 @@ interface DatatypeRestrictionDialogProps {
 }
 
 /** Chooses the range of a data property. */
-export function DatatypeRestrictionDialog({ isOpen, ...rest }: DatatypeRestrictionDialogProps) {
-  return isOpen ? <OpenDialog {...rest} /> : null
-}
+export const DatatypeRestrictionDialog = whileOpen(OpenDialog)
 
 const tabs = [
   { id: "builtin", label: "Built in datatypes" },
@@ -37,7 +35,7 @@ const tabs = [
   { id: "expression", label: "Data range expression" },
 ] as const
 
-function OpenDialog(props: Omit<DatatypeRestrictionDialogProps, "isOpen">) {
+function OpenDialog(props: DatatypeRestrictionDialogProps) {
   const { initialRange = "" } = props
   const isDatatype = isIriText(initialRange)
   const initialExpression = isDatatype ? "" : initialRange

@@ -1,10 +1,10 @@
 import { useState } from "react"
 import { ExpressionField } from "../expressions/ExpressionField.tsx"
 import { Notice } from "../ui/Notice.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 
 interface GeneralClassAxiomDialogProps {
-  readonly isOpen: boolean
   readonly onClose: () => void
   readonly projectId: string
   readonly onSave: (subClass: string, superClass: string) => Promise<void>
@@ -14,9 +14,7 @@ interface GeneralClassAxiomDialogProps {
 }
 
 /** Takes both sides of an axiom between class expressions. */
-export function GeneralClassAxiomDialog({ isOpen, ...rest }: GeneralClassAxiomDialogProps) {
-  return isOpen ? <OpenDialog {...rest} /> : null
-}
+export const GeneralClassAxiomDialog = whileOpen(OpenDialog)
 
 function OpenDialog({
   onClose,
@@ -25,7 +23,7 @@ function OpenDialog({
   initialSubClass = "",
   initialSuperClass = "",
   editMode = false,
-}: Omit<GeneralClassAxiomDialogProps, "isOpen">) {
+}: GeneralClassAxiomDialogProps) {
   const [subClass, setSubClass] = useState(initialSubClass)
   const [superClass, setSuperClass] = useState(initialSuperClass)
   const isChanged = subClass !== initialSubClass || superClass !== initialSuperClass

@@ -3,13 +3,13 @@ import type { EntityName } from "../../protocol/entities.ts"
 import { countOf } from "../core/countOf.ts"
 import { SimpleConfirmDialog } from "../dialogs/SimpleConfirmDialog.tsx"
 import type { IndividualItem } from "../ontology/individualItem.ts"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { ChosenEntities } from "./ChosenEntities.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 import { TreePicker } from "./TreePicker.tsx"
 import { entitiesOf, useSelection } from "./useSelection.ts"
 
 interface IndividualSelectorDialogProps {
-  readonly isOpen: boolean
   readonly onClose: () => void
   /** Takes the individuals in the order in which they were picked. */
   readonly onConfirm: (individuals: readonly IndividualItem[]) => unknown
@@ -28,11 +28,9 @@ interface IndividualSelectorDialogProps {
 }
 
 /** Picks several individuals. */
-export function IndividualSelectorDialog({ isOpen, ...rest }: IndividualSelectorDialogProps) {
-  return isOpen ? <OpenDialog {...rest} /> : null
-}
+export const IndividualSelectorDialog = whileOpen(OpenDialog)
 
-function OpenDialog(props: Omit<IndividualSelectorDialogProps, "isOpen">) {
+function OpenDialog(props: IndividualSelectorDialogProps) {
   const { individuals, title = "Select Individuals", classLabel, excludeIndividualIds = [] } = props
   const { minSelection = 1, initialSelectedIds = [], onAddIndividual, onDeleteIndividual } = props
   const { items, ids, toggle, remove } = useSelection<IndividualItem>(

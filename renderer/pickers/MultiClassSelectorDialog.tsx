@@ -1,13 +1,13 @@
 import { useState } from "react"
 import type { ClassItem } from "../ontology/classItem.ts"
 import { findNode } from "../ontology/entityTree.ts"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { ChosenEntities } from "./ChosenEntities.tsx"
 import { type ClassSource, ClassTreePicker } from "./ClassTreePicker.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 import { entitiesOf, useSelection } from "./useSelection.ts"
 
 interface MultiClassSelectorDialogProps extends ClassSource {
-  readonly isOpen: boolean
   readonly onClose: () => void
   /** Takes the classes in the order in which they were picked. */
   readonly onConfirm: (classes: readonly ClassItem[]) => unknown
@@ -18,9 +18,7 @@ interface MultiClassSelectorDialogProps extends ClassSource {
 }
 
 /** Picks several classes. */
-export function MultiClassSelectorDialog({ isOpen, ...rest }: MultiClassSelectorDialogProps) {
-  return isOpen ? <OpenDialog {...rest} /> : null
-}
+export const MultiClassSelectorDialog = whileOpen(OpenDialog)
 
 function OpenDialog({
   title = "Select Classes",
@@ -30,7 +28,7 @@ function OpenDialog({
   onConfirm,
   onClose,
   ...source
-}: Omit<MultiClassSelectorDialogProps, "isOpen">) {
+}: MultiClassSelectorDialogProps) {
   const { items, ids, toggle } = useSelection<ClassItem>(
     entitiesOf(initialSelectedIds, id => findNode(source.classHierarchy, id)),
   )

@@ -1,6 +1,7 @@
 import { useState } from "react"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
 import { Tabs } from "../ui/Tabs.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { ChosenEntities } from "./ChosenEntities.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 import type { PropertySource } from "./pickerSources.ts"
@@ -8,7 +9,6 @@ import { TreePicker } from "./TreePicker.tsx"
 import { entitiesOf, useSelection } from "./useSelection.ts"
 
 interface MultiPropertySelectorDialogProps extends PropertySource {
-  readonly isOpen: boolean
   readonly onClose: () => void
   /** Takes the IRIs in the order in which they were picked. */
   readonly onConfirm: (iris: readonly string[]) => unknown
@@ -22,9 +22,7 @@ interface MultiPropertySelectorDialogProps extends PropertySource {
 }
 
 /** Picks several object and data properties. */
-export function MultiPropertySelectorDialog({ isOpen, ...rest }: MultiPropertySelectorDialogProps) {
-  return isOpen ? <OpenDialog {...rest} /> : null
-}
+export const MultiPropertySelectorDialog = whileOpen(OpenDialog)
 
 function OpenDialog({
   title = "Select Properties",
@@ -34,7 +32,7 @@ function OpenDialog({
   onConfirm,
   onClose,
   ...props
-}: Omit<MultiPropertySelectorDialogProps, "isOpen">) {
+}: MultiPropertySelectorDialogProps) {
   const { objectProperties, dataProperties } = props
   const isIn = (list: readonly PropertyItem[]) => list.some(({ id }) => initialSelectedIds.includes(id))
   const [tab, setTab] = useState<"object" | "data">(

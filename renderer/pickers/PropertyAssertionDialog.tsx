@@ -7,6 +7,7 @@ import { Field } from "../ui/Field.tsx"
 import { Select } from "../ui/Select.tsx"
 import { TextArea } from "../ui/TextArea.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 import { TreePicker } from "./TreePicker.tsx"
 import type { SearchedOntology } from "./useTreeSearch.ts"
@@ -25,7 +26,6 @@ export interface AssertionResult {
 }
 
 interface PropertyAssertionDialogProps extends SearchedOntology {
-  readonly isOpen: boolean
   readonly title: string
   readonly isObjectProperty: boolean
   readonly objectPropertiesTree?: readonly PropertyItem[]
@@ -37,11 +37,9 @@ interface PropertyAssertionDialogProps extends SearchedOntology {
 }
 
 /** States one thing about an individual: how it is related to another one, or one of its values. */
-export function PropertyAssertionDialog({ isOpen, ...rest }: PropertyAssertionDialogProps) {
-  return isOpen ? <OpenDialog {...rest} /> : null
-}
+export const PropertyAssertionDialog = whileOpen(OpenDialog)
 
-function OpenDialog(props: Omit<PropertyAssertionDialogProps, "isOpen">) {
+function OpenDialog(props: PropertyAssertionDialogProps) {
   const { isObjectProperty, initial = {}, projectId } = props
   const propertyType = isObjectProperty ? "objectProperty" : "dataProperty"
   const tree = (isObjectProperty ? props.objectPropertiesTree : props.dataPropertiesTree) ?? []

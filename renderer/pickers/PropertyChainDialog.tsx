@@ -8,11 +8,11 @@ import { IconButton } from "../ui/IconButton.tsx"
 import { SearchInput } from "../ui/SearchInput.tsx"
 import { sharedLabels } from "../ui/sharedLabels.ts"
 import { VirtualList } from "../ui/VirtualList.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 import { type SearchedOntology, useTreeSearch } from "./useTreeSearch.ts"
 
 interface PropertyChainDialogProps extends SearchedOntology {
-  readonly isOpen: boolean
   readonly onClose: () => void
   /** Takes the IRIs of the chain, at least two; an inverse property is "inverse({IRI})". */
   readonly onConfirm: (chain: readonly string[]) => unknown
@@ -22,11 +22,9 @@ interface PropertyChainDialogProps extends SearchedOntology {
 }
 
 /** Puts properties into an order: the left side of a property chain axiom. */
-export function PropertyChainDialog({ isOpen, ...rest }: PropertyChainDialogProps) {
-  return isOpen ? <OpenDialog {...rest} /> : null
-}
+export const PropertyChainDialog = whileOpen(OpenDialog)
 
-function OpenDialog(props: Omit<PropertyChainDialogProps, "isOpen">) {
+function OpenDialog(props: PropertyChainDialogProps) {
   const { properties, title = "Create Property Chain", initialChain = [] } = props
   const [chain, setChain] = useState(initialChain)
   const [isListShown, setListShown] = useState(true)

@@ -2,6 +2,7 @@ import { useState } from "react"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
 import { Button } from "../ui/Button.tsx"
 import { Tabs } from "../ui/Tabs.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import { ChosenEntity } from "./ChosenEntity.tsx"
 import { ExpressionArea } from "./ExpressionArea.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
@@ -9,7 +10,6 @@ import { TreePicker } from "./TreePicker.tsx"
 import type { SearchedOntology } from "./useTreeSearch.ts"
 
 interface PropertyExpressionEditorProps extends SearchedOntology {
-  readonly isOpen: boolean
   readonly onClose: () => void
   /** Takes the IRI of the picked property, or the expression. */
   readonly onConfirm: (property: string) => unknown
@@ -21,16 +21,14 @@ interface PropertyExpressionEditorProps extends SearchedOntology {
 }
 
 /** Picks a property from its tree, or takes an expression such as the inverse of one. */
-export function PropertyExpressionEditor({ isOpen, ...rest }: PropertyExpressionEditorProps) {
-  return isOpen ? <OpenDialog {...rest} /> : null
-}
+export const PropertyExpressionEditor = whileOpen(OpenDialog)
 
 const tabs = [
   { id: "hierarchy", label: "Property Hierarchy" },
   { id: "propertyExpression", label: "Property Expression Editor" },
 ] as const
 
-function OpenDialog(props: Omit<PropertyExpressionEditorProps, "isOpen">) {
+function OpenDialog(props: PropertyExpressionEditorProps) {
   const { propertyHierarchy, title = "Property Expression Editor", propertyType, onConfirm, onClose } = props
   const [tab, setTab] = useState<(typeof tabs)[number]["id"]>("hierarchy")
   const [picked, setPicked] = useState<PropertyItem | null>(null)

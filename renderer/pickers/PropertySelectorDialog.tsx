@@ -3,13 +3,13 @@ import { shortIriName } from "../core/iriNames.ts"
 import { findNode } from "../ontology/entityTree.ts"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
 import { CheckBox } from "../ui/CheckBox.tsx"
+import { whileOpen } from "../ui/whileOpen.tsx"
 import type { CreateInTree } from "./NewEntityBar.tsx"
 import { PickerFrame } from "./PickerFrame.tsx"
 import { TreePicker } from "./TreePicker.tsx"
 import type { SearchedOntology } from "./useTreeSearch.ts"
 
 interface PropertySelectorDialogProps extends SearchedOntology {
-  readonly isOpen: boolean
   readonly onClose: () => void
   readonly onConfirm: (propertyIri: string, isInverse: boolean) => unknown
   /** Of object or of data properties. */
@@ -27,11 +27,9 @@ interface PropertySelectorDialogProps extends SearchedOntology {
 }
 
 /** Picks one object or data property, or the inverse of an object property. */
-export function PropertySelectorDialog({ isOpen, ...rest }: PropertySelectorDialogProps) {
-  return isOpen ? <OpenDialog {...rest} /> : null
-}
+export const PropertySelectorDialog = whileOpen(OpenDialog)
 
-function OpenDialog(props: Omit<PropertySelectorDialogProps, "isOpen">) {
+function OpenDialog(props: PropertySelectorDialogProps) {
   const { objectPropertyHierarchy: tree, propertyType = "object" } = props
   const [chosen, setChosen] = useState(() => findNode(tree, props.initialSelectedId ?? "") ?? null)
   const [isInverse, setInverse] = useState(props.initialIsInverse ?? false)
