@@ -131,7 +131,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
       }
       request.set(model => ({
         ...showInferredTrees(trees, result.downgradedWarning, model),
-        ...(axioms && known(result, axioms)),
+        ...(axioms ? known(result, axioms) : { isNothingNew: false }),
         ...(model.consistencyResult?.consistent === false && { consistencyResult: null }),
       }))
       return true
