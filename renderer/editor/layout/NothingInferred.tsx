@@ -13,7 +13,7 @@ export function NothingInferred() {
   )
   return isShown ? (
     <p role="status" className="border-t border-line px-3 py-1 text-sm text-muted">
-      The reasoner adds nothing to what is asserted here.
+      The reasoner adds nothing here.
     </p>
   ) : null
 }
