@@ -5,9 +5,12 @@ import { setTimeout as wait } from "node:timers/promises"
 import { onTestFinished } from "vitest"
 import { type ServerOptions, startServer } from "./main.ts"
 import { giveNeighbours } from "./testNeighbours.ts"
+import { keepLogsShort } from "./testShortLogs.ts"
 
 // `NEIGHBOURS=1 npx vitest run ontology-server` finds out whether ontologies that share a table keep apart.
 if (process.env.NEIGHBOURS) giveNeighbours()
+// `SHORT_LOGS=1` before it finds out whether steps that are packed tell what they told before.
+if (process.env.SHORT_LOGS) keepLogsShort()
 
 export type FileContent = string | Uint8Array<ArrayBuffer>
 export type TestServer = Awaited<ReturnType<typeof testServer>>

@@ -1,4 +1,4 @@
-import { type BodyPosition, lengthOf, readBody } from "../disk/AppendLog.ts"
+import { type BodyPosition, inRuns, lengthOf, readBodies, readBody } from "../disk/AppendLog.ts"
 import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { AxiomChanges } from "../owl/axioms.ts"
 import { opposite } from "./makeChanges.ts"
@@ -17,6 +17,19 @@ export const longestAtOnce = 2_000_000
 /** Reads what is no trouble to read. */
 export async function readShort(log: string, content: LoggedContent): Promise<LoggedContent> {
   return "offset" in content && lengthOf([content]) <= longestAtOnce ? readBody(log, content) : content
+}
+
+/** The same for several, most of which may follow each other in the log. */
+export async function readEachShort(
+  log: string,
+  contents: readonly LoggedContent[],
+): Promise<readonly LoggedContent[]> {
+  const places = contents.filter(content => "offset" in content && lengthOf([content]) <= longestAtOnce)
+  const read = new Map<LoggedContent, readonly AxiomChanges[]>()
+  for (const run of inRuns(places as readonly BodyPosition[], longestAtOnce))
+    for (const [index, changes] of (await readBodies<readonly AxiomChanges[]>(log, run)).entries())
+      read.set(run[index]!, changes ?? (await readBody(log, run[index]!)))
+  return contents.map(content => read.get(content) ?? content)
 }
 
 export function isRead(content: LoggedContent): content is readonly AxiomChanges[] {

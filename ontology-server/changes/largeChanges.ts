@@ -1,4 +1,4 @@
-import { type BodyPosition, readBodies } from "../disk/AppendLog.ts"
+import { type BodyPosition, inRuns, readBodies } from "../disk/AppendLog.ts"
 import { EntityNames } from "../indexes/EntityNames.ts"
 import { AxiomTable } from "../owl/AxiomTable.ts"
 import type { AxiomChanges } from "../owl/axioms.ts"
@@ -7,7 +7,7 @@ import type { ChangedElsewhere, PackedOntology } from "../owl/Ontology.ts"
 import { type PackedChanges, packChanges, unpackChanges } from "../owl/PackedChanges.ts"
 import { atOnce } from "../timeSlices.ts"
 import type { Edit, Renames } from "./ChangeSet.ts"
-import { changesIn, type LaterContent, type LoggedContent, readAll } from "./LoggedContent.ts"
+import { changesIn, type LaterContent, type LoggedContent, longestAtOnce, readAll } from "./LoggedContent.ts"
 import { inTurn, makeChanges } from "./makeChanges.ts"
 import { type MadeEdits, makeEdits } from "./makeEdits.ts"
 import { type ChangedCopy, OntologyCopy } from "./OntologyCopy.ts"
@@ -71,10 +71,12 @@ export const threadTasks = {
   ): Promise<ChangedElsewhere & { readonly isWhole: boolean }> {
     const copy = new OntologyCopy(packed)
     let isWhole = true
-    for (const body of isTakenBack ? bodies.toReversed() : bodies) {
-      const [content] = await readBodies<readonly AxiomChanges[]>(log, [body])
-      isWhole &&= content !== undefined
-      for (const changes of inTurn(content ?? [], isTakenBack)) makeChanges(copy.ontology, changes, true)
+    const runs = inRuns(bodies, longestAtOnce)
+    for (const run of isTakenBack ? runs.toReversed() : runs) {
+      const contents = await readBodies<readonly AxiomChanges[]>(log, run)
+      const whole = contents.filter(content => content !== undefined)
+      isWhole &&= whole.length === contents.length
+      for (const changes of inTurn(whole.flat(), isTakenBack)) makeChanges(copy.ontology, changes, true)
     }
     return { ...copy.changes, isWhole }
   },

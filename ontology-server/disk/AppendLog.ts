@@ -1,11 +1,19 @@
-import { existsSync } from "node:fs"
-import { type FileHandle, open } from "node:fs/promises"
+import { existsSync, renameSync, statSync } from "node:fs"
+import { type FileHandle, open, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { promisify } from "node:util"
 import { constants, crc32, deflate, inflate } from "node:zlib"
-import { isFormerComment, linesOf } from "../owl/comments.ts"
 import { Refusal } from "../Refusal.ts"
-import { isMissing } from "./isMissing.ts"
+import {
+  checksumLength,
+  endOf,
+  LogFile,
+  lineEnd,
+  openExisting,
+  type PackedLines,
+  readLines,
+  readLogged,
+} from "./LogFile.ts"
 
 /** One entry of a log: what is always needed in `head`, and where to find what is rarely read again. */
 export interface LogEntry<Head> {
@@ -19,11 +27,13 @@ export interface BodyPosition {
   readonly isPacked?: true
 }
 
-interface OpenedLog<Head extends object, Body extends object> {
+interface OpenedLog<Head extends object, Body extends object, Known> {
   readonly log: AppendLog<Head, Body>
   readonly entries: LogEntry<Head>[]
   /** The places of lines that could not be read. */
   readonly damagedAt: readonly number[]
+  /** What is not among the entries. */
+  readonly packed?: PackedLines<Known> | undefined
 }
 
 interface EncodedEntry {
@@ -37,19 +47,11 @@ interface PendingEntry extends EncodedEntry {
   readonly reject: (error: unknown) => void
 }
 
-const newline = 10
-const tab = 9
-/** A line is `{checksum in 8 hex digits}{head}\t{body}\n`; JSON texts hold neither raw tabs nor line ends. */
-const checksumLength = 8
-const nothing = Buffer.alloc(0)
-const lineEnd = Buffer.from([newline])
 /**
  * Of a longer body the line has only a number: that of the packed bytes which follow, with a line end of their own. Whoever wants the
  * heads passes them by.
  */
 const longestPlain = 20_000
-const mostDigits = 20
-const pieceLength = 4_000_000
 const pack = promisify(deflate)
 const unpack = promisify(inflate)
 
@@ -59,41 +61,37 @@ const unpack = promisify(inflate)
  */
 export class AppendLog<Head extends object, Body extends object> {
   readonly #path: string
-  /** Up to here the file is known to be whole; whatever lies behind is overwritten. */
+  /** Up to here the log is known to be whole; whatever lies behind is overwritten. */
   #length: number
+  /** See `LogFile`: places begin with lines that may be packed by now. */
+  #shift: number
+  #from: number
+  /** How often somebody has deleted the file. */
+  #deletions = 0
   #exists: boolean
   #pending: PendingEntry[] = []
   #flushing: Promise<void> | undefined
   /** Somebody has deleted the file: gives what has to stand in a new one first. */
   onDeleted: () => Promise<readonly (readonly [head: Head, body?: Body])[]> = async () => []
 
-  private constructor(path: string, length: number, exists: boolean) {
+  private constructor(path: string, length = 0, file?: LogFile) {
     this.#path = path
     this.#length = length
-    this.#exists = exists
+    this.#shift = file?.shift ?? 0
+    this.#from = file?.from ?? 0
+    this.#exists = file !== undefined
   }
 
-  /**
-   * Opens the log at `path`, made by the first append, and gives what it holds `from` the beginning of a line on. A half-written end
-   * is dropped.
-   */
-  static async open<Head extends object, Body extends object>(
+  /** Opens the log at `path`, made by the first append, and gives what of it is not packed. A half-written end is dropped. */
+  static async open<Head extends object, Body extends object, Known = unknown>(
     path: string,
-    from = 0,
-  ): Promise<OpenedLog<Head, Body>> {
-    const file = await openExisting(path)
-    if (!file) return { log: new AppendLog(path, 0, false), entries: [], damagedAt: [] }
+  ): Promise<OpenedLog<Head, Body, Known>> {
+    const file = await LogFile.open(path)
+    if (!file) return { log: new AppendLog(path), entries: [], damagedAt: [] }
     try {
-      const entries: LogEntry<Head>[] = []
-      let length = from
-      const damagedAt: number[] = []
-      for await (const { head, isWhole, body } of readLines(file, from)) {
-        // A damaged line is skipped, so that it cannot take the changes behind it away.
-        if (isWhole) entries.push({ head: readLogged(head), body })
-        else damagedAt.push(body.offset)
-        length = endOf(body)
-      }
-      return { log: new AppendLog(path, length, true), entries, damagedAt }
+      const packed = await file.packed<Known>()
+      const { entries, damagedAt, end } = await readEntries<Head>(file, packed ? file.from : 0)
+      return { log: new AppendLog(path, end, file), entries, damagedAt, packed }
     } finally {
       await file.close()
     }
@@ -116,6 +114,11 @@ export class AppendLog<Head extends object, Body extends object> {
     })
   }
 
+  /** Where the first line stands that is not packed. */
+  get from(): number {
+    return this.#from
+  }
+
   /** Whether something is on its way to the disk. */
   get isWriting(): boolean {
     return this.#flushing !== undefined
@@ -130,6 +133,45 @@ export class AppendLog<Head extends object, Body extends object> {
   async close(): Promise<void> {
     await this.settled()
     if (this.#isDeleted) await this.#write([])
+  }
+
+  /**
+   * Goes on in the file that `pack` makes, a log that says the same up to a place, with some of its lines packed. Entries wait only while
+   * the latest ones are copied. Gives what is packed by then.
+   */
+  async replace<Known>(pack: (upTo: number) => Promise<string>): Promise<PackedLines<Known>> {
+    await this.settled()
+    const upTo = this.#length
+    const { ino } = statSync(this.#path)
+    const deletions = this.#deletions
+    const path = await pack(upTo)
+    try {
+      const copy = await LogFile.open(path)
+      const packed = await copy?.packed<Known>().finally(() => copy.close())
+      if (!copy || !packed) throw new Error("A packed change log cannot be read.")
+      // Nobody may come in between.
+      while (this.#flushing) await this.#flushing
+      if (deletions !== this.#deletions) throw new Error("Somebody has deleted this change log.")
+      const replacing = this.#takeOver(path, copy, upTo, ino)
+      const goOn = () => this.#flush()
+      this.#flushing = replacing.then(goOn, goOn)
+      await replacing
+      return packed
+    } finally {
+      await rm(path, { force: true })
+    }
+  }
+
+  async #takeOver(copy: string, { shift, from }: LogFile, upTo: number, former: number): Promise<void> {
+    await copyLines(this.#path, copy, { from: upTo, to: this.#length, shift })
+    const { ino, size } = statSync(this.#path)
+    // Another server may have taken the folder over while this one's machine slept.
+    if (ino !== former || size !== this.#length - this.#shift)
+      throw new Error("Somebody else has written into this change log.")
+    renameSync(copy, this.#path)
+    this.#shift = shift
+    this.#from = from
+    await syncFolder(dirname(this.#path))
   }
 
   get #isDeleted(): boolean {
@@ -162,7 +204,7 @@ export class AppendLog<Head extends object, Body extends object> {
   async #cut(): Promise<void> {
     const file = await openExisting(this.#path, "r+")
     try {
-      await file?.truncate(this.#length)
+      await file?.truncate(this.#length - this.#shift)
       await file?.datasync()
     } finally {
       await file?.close()
@@ -173,51 +215,100 @@ export class AppendLog<Head extends object, Body extends object> {
     if (this.#isDeleted) {
       const first = await this.onDeleted()
       this.#exists = false
-      this.#length = 0
+      this.#length = this.#shift = this.#from = 0
+      this.#deletions++
       if (first.length > 0) await this.#write(first.map(([head, body]) => encoded(head, body)))
     }
-    const positions: BodyPosition[] = []
-    const parts: Uint8Array[] = []
-    let offset = this.#length
-    const add = (...pieces: readonly Uint8Array[]) => {
-      parts.push(...pieces)
-      for (const { length } of pieces) offset += length
-    }
-    for (const { head, body } of batch) {
-      const isPacked = body.length > longestPlain
-      const packed = isPacked ? await pack(body, { level: constants.Z_BEST_SPEED }) : body
-      const line = isPacked ? Buffer.from(String(packed.length)) : body
-      const checksum = crc32(line, crc32(head))
-      add(Buffer.from(checksum.toString(16).padStart(checksumLength, "0")), head)
-      if (isPacked) add(line, lineEnd)
-      positions.push({ offset, length: packed.length, ...(isPacked && { isPacked }) })
-      add(packed, lineEnd)
-    }
+    const { parts, positions, end } = await encodeLines(batch, this.#length)
+    const length = this.#length - this.#shift
     const file = await open(this.#path, this.#exists ? "r+" : "w+")
     try {
       const { size } = await file.stat()
       // Left by a write that failed half-way.
-      if (size > this.#length) await file.truncate(this.#length)
-      await writeFully(file, parts, this.#length)
+      if (size > length) await file.truncate(length)
+      await writeFully(file, parts, length)
       await file.datasync()
     } finally {
       await file.close()
     }
     if (!this.#exists) await syncFolder(dirname(this.#path))
     this.#exists = true
-    this.#length = offset
+    this.#length = end
     return positions
   }
+}
+
+/** Lines as they stand in a file, the first one at a place. */
+async function encodeLines(batch: readonly EncodedEntry[], from: number) {
+  const positions: BodyPosition[] = []
+  const parts: Uint8Array[] = []
+  let end = from
+  const add = (...pieces: readonly Uint8Array[]) => {
+    parts.push(...pieces)
+    for (const { length } of pieces) end += length
+  }
+  for (const { head, body } of batch) {
+    const isPacked = body.length > longestPlain
+    const packed = isPacked ? await pack(body, { level: constants.Z_BEST_SPEED }) : body
+    const line = isPacked ? Buffer.from(String(packed.length)) : body
+    const checksum = crc32(line, crc32(head))
+    add(Buffer.from(checksum.toString(16).padStart(checksumLength, "0")), head)
+    if (isPacked) add(line, lineEnd)
+    positions.push({ offset: end, length: packed.length, ...(isPacked && { isPacked }) })
+    add(packed, lineEnd)
+  }
+  return { parts, positions, end }
+}
+
+/** A line without a body, as it stands in a file. */
+export async function encodeLine(head: object): Promise<Uint8Array> {
+  return Buffer.concat((await encodeLines([encoded(head, undefined)], 0)).parts)
+}
+
+/** Gives the end of a log's copy some lines, whose places are ahead by `shift` there. */
+async function copyLines(
+  path: string,
+  copy: string,
+  { from, to, shift }: { readonly from: number; readonly to: number; readonly shift: number },
+): Promise<void> {
+  const log = await LogFile.open(path)
+  const file = await open(copy, "r+")
+  try {
+    const bytes = Buffer.allocUnsafe(to - from)
+    await log?.fill(bytes, from)
+    await writeFully(file, [bytes], from - shift)
+    await file.sync()
+  } finally {
+    await Promise.all([log?.close(), file.close()])
+  }
+}
+
+/** What the log at `path` holds from the beginning of a line on, whether that is packed or not. */
+export async function readSince<Head>(path: string, from: number): Promise<readonly LogEntry<Head>[]> {
+  const file = await LogFile.open(path)
+  try {
+    return file ? (await readEntries<Head>(file, from)).entries : []
+  } finally {
+    await file?.close()
+  }
+}
+
+async function readEntries<Head>(file: LogFile, from: number) {
+  const entries: LogEntry<Head>[] = []
+  const damagedAt: number[] = []
+  let end = from
+  for await (const { head, isWhole, body } of readLines(file, from)) {
+    // A damaged line is skipped, so that it cannot take the changes behind it away.
+    if (isWhole) entries.push({ head: readLogged(head), body })
+    else damagedAt.push(body.offset)
+    end = endOf(body)
+  }
+  return { entries, damagedAt, end }
 }
 
 /** The change log of an ontology or draft in this folder. */
 export function logIn(folder: string): string {
   return join(folder, "changes.log")
-}
-
-/** Where the next line begins. */
-export function endOf({ offset, length }: BodyPosition): number {
-  return offset + length + lineEnd.length
 }
 
 function encoded(head: object, body: object | undefined): EncodedEntry {
@@ -234,15 +325,6 @@ export async function syncFolder(path: string): Promise<void> {
     await folder.sync()
   } finally {
     await folder.close()
-  }
-}
-
-async function openExisting(path: string, flags = "r"): Promise<FileHandle | undefined> {
-  try {
-    return await open(path, flags)
-  } catch (error) {
-    if (isMissing(error)) return undefined
-    throw error
   }
 }
 
@@ -270,10 +352,11 @@ export async function readBodies<Body>(
   const [first] = bodies
   const last = bodies.at(-1)
   if (!first || !last) return []
-  const file = await open(path, "r")
+  const file = await LogFile.open(path)
+  if (!file) throw new Error("This change log does not exist any more.")
   try {
     const bytes = Buffer.allocUnsafe(last.offset + last.length - first.offset)
-    await readFully(file, bytes, first.offset)
+    await file.fill(bytes, first.offset)
     const read = async ({ offset, length, isPacked }: BodyPosition): Promise<Body> => {
       const start = offset - first.offset
       const body = bytes.subarray(start, start + length)
@@ -285,81 +368,19 @@ export async function readBodies<Body>(
   }
 }
 
-function readLogged<Record>(text: string): Record {
-  return JSON.parse(text, text.includes('"HeadComment"') ? withLines : undefined)
-}
-
-/** Lists of axioms may hold a former kind of comment, of which each line is an axiom of its own by now. */
-function withLines(_: string, value: unknown): unknown {
-  return Array.isArray(value)
-    ? value.flatMap(member => (isFormerComment(member) ? linesOf(member) : member))
-    : value
+/** Groups entries that follow each other and can be read at once, unless one alone is longer than that. */
+export function inRuns(bodies: readonly BodyPosition[], longest: number): readonly BodyPosition[][] {
+  const runs: BodyPosition[][] = []
+  for (const body of bodies) {
+    const run = runs.at(-1)
+    const isNext = run && body.offset > run.at(-1)!.offset && endOf(body) - run[0]!.offset <= longest
+    if (isNext) run.push(body)
+    else runs.push([body])
+  }
+  return runs
 }
 
 /** About how long the text of bodies is. */
 export function lengthOf(bodies: readonly BodyPosition[]): number {
   return bodies.reduce((total, { length, isPacked }) => total + length * (isPacked ? 15 : 1), 0)
-}
-
-async function readFully(file: FileHandle, bytes: Buffer, offset: number): Promise<void> {
-  let done = 0
-  while (done < bytes.length) {
-    const { bytesRead } = await file.read(bytes, done, bytes.length - done, offset + done)
-    if (bytesRead === 0) throw new Error("The change log is shorter than expected.")
-    done += bytesRead
-  }
-}
-
-interface Line {
-  readonly head: string
-  readonly isWhole: boolean
-  readonly body: BodyPosition
-}
-
-/** Every line with an end. Bodies may be very long, so they are only passed by. */
-async function* readLines(file: FileHandle, from: number): AsyncGenerator<Line> {
-  const { size } = await file.stat()
-  const chunk = Buffer.allocUnsafe(Math.min(pieceLength, Math.max(1, size - from)))
-  let start = from
-  /** The checksum and the head, and behind the tab at least the number of a packed body. */
-  let beginning: Buffer = nothing
-  let headLength = 0
-  let passed = 0
-  let checksum = 0
-  for (let offset = from; ; ) {
-    const { bytesRead } = await file.read(chunk, 0, chunk.length, offset)
-    if (bytesRead === 0) return
-    let next = offset + bytesRead
-    for (let place = 0; place < bytesRead; ) {
-      const found = chunk.subarray(0, bytesRead).indexOf(newline, place)
-      const piece = chunk.subarray(place, found < 0 ? bytesRead : found)
-      if (headLength === 0 || beginning.length < headLength + mostDigits) {
-        const isAll = found >= 0 && beginning.length === 0
-        beginning = isAll ? piece : Buffer.concat([beginning, piece])
-        headLength = beginning.indexOf(tab) + 1
-      }
-      checksum = crc32(piece.subarray(Math.max(0, checksumLength - passed)), checksum)
-      passed += piece.length
-      place += piece.length + lineEnd.length
-      if (found < 0) continue
-      const expected = Number.parseInt(beginning.toString("latin1", 0, checksumLength), 16)
-      const isWhole = headLength > 0 && expected === checksum
-      const head = beginning.toString("utf8", checksumLength, headLength - 1)
-      const length = passed - headLength
-      const packed = isWhole && length < mostDigits ? Number(beginning.toString("latin1", headLength)) : 0
-      const body = { offset: start + headLength, length }
-      start = offset + place
-      beginning = nothing
-      headLength = passed = checksum = 0
-      if (packed > 0) {
-        next = start + packed + lineEnd.length
-        if (next > size) return
-        yield { head, isWhole, body: { offset: start, length: packed, isPacked: true } }
-        start = next
-        break
-      }
-      yield { head, isWhole, body }
-    }
-    offset = next
-  }
 }

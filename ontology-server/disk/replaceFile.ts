@@ -9,9 +9,14 @@ const unfinished = ".new"
 /** Blocks are written one after the other, while others have their turn. */
 type Content = string | Uint8Array | Iterable<Uint8Array>
 
+/** A name for new content until it takes a file's place. */
+export function besideOf(path: string): string {
+  return `${path}.${randomBytes(6).toString("hex")}${unfinished}`
+}
+
 /** After a kill at any moment the file holds either what it held before or all of the new content. */
 export async function replaceFile(path: string, content: Content): Promise<void> {
-  const beside = `${path}.${randomBytes(6).toString("hex")}${unfinished}`
+  const beside = besideOf(path)
   try {
     await writeFlushed(beside, content)
     await rename(beside, path)

@@ -112,10 +112,14 @@ export class Draft extends OpenOntology {
   }
 
   /** What is left of a change set: see `DraftSteps`. */
-  override async contentOf({ set }: HistoryEntry): Promise<LoggedContent> {
-    const numbered = this.base.steps.contentOf(set.id)
-    const size = numbered.reduce((total, { added, removed }) => total + added.length + removed.length, 0)
-    return size > mostAtOnce ? { numbered } : numbered.map(changes => axiomsOf(this.ontology.table, changes))
+  protected override async contentsOf(entries: readonly HistoryEntry[]): Promise<readonly LoggedContent[]> {
+    return entries.map(({ set }) => {
+      const numbered = this.base.steps.contentOf(set.id)
+      const size = numbered.reduce((total, { added, removed }) => total + added.length + removed.length, 0)
+      return size > mostAtOnce
+        ? { numbered }
+        : numbered.map(changes => axiomsOf(this.ontology.table, changes))
+    })
   }
 
   protected write(begin: () => void): Promise<EditedText> {

@@ -312,10 +312,7 @@ test.each(sequences)(
         if (!entry) return
         const type = merged.isUndone ? "redo" : "undo"
         const later = await open.changesSince(type, entry)
-        const others =
-          type === "undo"
-            ? open.history.appliedAfter(entry)
-            : open.history.changedSince(entry).map(each => each.entry)
+        const others = [...open.history.since(type, entry)].map(each => each.entry)
         const since = union(...others.flatMap(({ set }) => Object.values(steps.get(set.id) ?? {})))
         const { done } = await open.step(type, entry, await open.contentOf(entry), {
           user: asUser("eve"),

@@ -1,10 +1,11 @@
-import { expect, test } from "vitest"
+import { expect, onTestFinished, test } from "vitest"
 import { nextStepTime } from "../changes/stepTime.ts"
 import type { Choice, Choices } from "../comparing/settle.ts"
 import type { Axiom } from "../owl/axioms.ts"
 import { rdfs } from "../owl/vocabulary.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
+import { keepLogsShort } from "../testShortLogs.ts"
 import { discard, publish, pull, restore } from "./exchange.ts"
 import { between, DraftModel, type Names, none, shared, taking, union, without } from "./testDraftModel.ts"
 import { mia, newDraftStore, olga } from "./testDraftStore.ts"
@@ -76,9 +77,10 @@ async function toggle(open: OpenOntology, names: Names, user = mia) {
   await open.commit(changes, { user, label: "Edit", operations: [] })
 }
 
-test.each([1, 17, 22, 109])(
+test.each([[1], [17], [22], [109], [2, "while the log is packed"]])(
   "no axiom is lost or comes from nowhere, whatever is edited, pulled, published, reverted and restored (%s)",
-  async seed => {
+  async (seed, isPacked?: string) => {
+    if (isPacked) onTestFinished(keepLogsShort())
     const random = randomNumbers(seed)
     const oneOf = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)]!
     const some = () => new Set([oneOf(universe), oneOf(universe)])

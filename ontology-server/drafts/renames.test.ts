@@ -18,7 +18,8 @@ const rounds = 100
 const linesIn = ({ ontology }: OpenOntology) =>
   [...ontology.axioms()]
     .filter(({ type }) => type !== "OntologyIri")
-    .map(axiom => JSON.stringify(axiom))
+    // Where a comment stands in the file is no part of it.
+    .map(axiom => JSON.stringify({ ...axiom, near: undefined }))
     .sort()
 
 test.each(seeds)("what others say of a renamed entity follows it (%s)", async seed => {

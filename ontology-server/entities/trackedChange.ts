@@ -78,9 +78,9 @@ export function subChangesOf(content: readonly AxiomChanges[]): readonly SubChan
 /** Which axioms of a change set were taken back alone, by the ids of the sub-changes. */
 export function rollbacksOf({ history }: OpenOntology, entry: HistoryEntry): ReadonlyMap<unknown, ChangeSet> {
   if (entry.undone.size > 0) return new Map()
-  const later = history.appliedAfter(entry).map(({ set }) => set)
+  const rollbacks = history.about(entry.set.id).filter(({ undone }) => undone.size === 0)
   return new Map(
-    later.flatMap(set =>
+    rollbacks.flatMap(({ set }) =>
       (set.parts[0]?.operations ?? [])
         .filter(
           ({ operationType, operationData }) =>

@@ -112,7 +112,8 @@ export function undoRoutes(router: Router, services: Services): void {
           throw new Refusal("conflict", skipped[0].reason, { othersOnTop: onTop.map(nameEntry) })
         }
         // Another request has just taken it.
-        if (open.history.get(id) === entry) throw new Refusal("conflict", `There is nothing to ${direction}.`)
+        if (open.history.get(id)?.auditId === entry.auditId)
+          throw new Refusal("conflict", `There is nothing to ${direction}.`)
       }
     } catch (error) {
       if (!(error instanceof Refusal) || error.kind !== "conflict") throw error
@@ -191,14 +192,13 @@ export async function takeNamedStep(
  * back what others do by accident.
  */
 function stepsFor({ history, isOwn }: OwnHistory, direction: Direction, count = 1): readonly HistoryEntry[] {
-  const own: HistoryEntry[] = []
-  const ofOthers: HistoryEntry[] = []
-  for (const entry of history.next(direction)) {
-    if (own.length === count) break
-    const entries = isOwn(authorOf(direction, entry)) ? own : ofOthers
-    if (entries.length < count) entries.push(entry)
-  }
-  return [...own, ...ofOthers].slice(0, count)
+  const found: HistoryEntry[] = []
+  for (const isMeant of [true, false])
+    for (const entry of history.next(direction, id => isOwn({ id, name: "" }) === isMeant)) {
+      if (found.length === count) break
+      found.push(entry)
+    }
+  return found
 }
 
 /** Whoever has undone something is who would redo it. */

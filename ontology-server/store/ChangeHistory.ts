@@ -4,7 +4,9 @@ import type { LoggedContent } from "../changes/LoggedContent.ts"
 import { followRenames, type NamesInTurn, renamesOf } from "../changes/renames.ts"
 import type { BodyPosition } from "../disk/AppendLog.ts"
 import type { Iri } from "../owl/axioms.ts"
+import type { EarlierSteps } from "./EarlierSteps.ts"
 import type { LogRecord, RefusedRequest } from "./LogRecord.ts"
+import { bytesIn, StepWords, textOf } from "./StepWords.ts"
 
 /** A change set with its place in the history. */
 export interface HistoryEntry {
@@ -22,11 +24,21 @@ export interface HistoryEntry {
   readonly latest?: Pick<Exclude<HistoryStep, { readonly type: "change" }>, "time" | "user" | "reason">
 }
 
+/** A change set that was made or taken back after another one. */
+export interface LaterStep {
+  readonly entry: HistoryEntry
+  readonly isTakenBack: boolean
+}
+
 export type HistoryRecord = Exclude<
   LogRecord,
   { readonly type: "saved" | "typed" | "draftText" | "checked" | "begins" | "settles" }
 >
 export type HistoryStep = Exclude<HistoryRecord, { readonly type: "refused" }>
+
+export function isStep(record: LogRecord): record is HistoryStep {
+  return record.type === "change" || record.type === "undo" || record.type === "redo"
+}
 
 /** How a request to undo or redo ended. */
 export type StepAnswer = { readonly auditId: string } | { readonly refusal: RefusedRequest }
@@ -38,49 +50,171 @@ const keptAnswers = 1_000
 /** One for all, as there may be hundreds of thousands. */
 const noPart: ReadonlySet<number> = new Set()
 
+/** A step that has renamed something, or taken that back. */
+interface Renaming {
+  readonly time: number
+  readonly renames: Renames
+  readonly madeBy?: string
+}
+
+/** What must stay known of steps that are packed; they are named by their numbers, of which the first is 1. */
+export interface KnownHistory {
+  /** See `ChangeHistory`. Long lists are bytes in base64. */
+  readonly steps: string
+  readonly authors: string
+  readonly people: readonly string[]
+  readonly next: { readonly undo: string; readonly redo: string }
+  readonly inForce: readonly [number, number]
+  readonly renaming: readonly Renaming[]
+  readonly words: string
+  /** Change sets that everybody asks for all the time: those that were published, and what can be redone. */
+  readonly published: readonly number[]
+  readonly kept: readonly (readonly [step: number, entry: KeptEntry])[]
+}
+
+interface KeptEntry extends Omit<HistoryEntry, "undone" | "turns"> {
+  readonly undone: readonly number[]
+  readonly turns: readonly { readonly step: number; readonly undone: readonly number[] }[]
+}
+
 /**
  * Every change set of an ontology, and which of them the next undo and the next redo take.
- * Knows nothing of axioms: it only follows the records of the change log.
+ * Knows nothing of axioms: it only follows the records of the change log. Change sets go by the numbers of the steps that made them;
+ * the packed ones are read again when somebody asks for them.
  */
 export class ChangeHistory {
-  #entries = new Map<string, HistoryEntry>()
+  readonly #entries = new Map<number, HistoryEntry>()
+  readonly #numbers = new Map<string, number>()
   /** What can be undone and redone, the next one last. */
-  #next: { readonly undo: string[]; readonly redo: string[] } = { undo: [], redo: [] }
-  /** Which change set each step has made, undone or redone. */
-  readonly #steps: string[] = []
+  #next: { readonly undo: number[]; readonly redo: number[] } = { undo: [], redo: [] }
+  /** Which change set each step has made, undone or redone; 0 when its line in the log was damaged. */
+  #steps: number[] = []
+  /** Who took each step, by their places in `#people`. */
+  #authors: number[] = []
+  readonly #people = new Map<string, number>()
   /** Those that name an entity, in the order in which they were made. */
-  readonly #about = new Map<Iri, string[]>()
+  readonly #about = new Map<Iri, number[]>()
   readonly #inForce: [number, number] = [0, 0]
-  readonly #published: string[] = []
+  #published: number[] = []
   readonly #answers = new Map<string, StepAnswer>()
-  /** Each step that has renamed something, or taken that back. */
-  readonly #renaming: { readonly time: number; readonly renames: Renames; readonly madeBy?: string }[] = []
+  readonly #renaming: Renaming[] = []
+  /** By each name those that the same entities had before or after it. */
+  readonly #otherNames = new Map<Iri, Iri[]>()
+  #earlier: EarlierSteps | undefined
+  /** By the earlier change sets which steps have undone or redone them. */
+  #earlierMoves = new Map<number, number[]>()
+  #earlierWords = StepWords.of([])
+
+  /** Goes on from what is known of packed steps. */
+  begin(earlier: EarlierSteps, known: KnownHistory): void {
+    const { steps, authors, people, next, inForce, renaming, published, kept } = known
+    this.#steps = numbersIn(steps)
+    this.#authors = numbersIn(authors)
+    for (const [place, person] of people.entries()) this.#people.set(person, place)
+    this.#next = { undo: numbersIn(next.undo), redo: numbersIn(next.redo) }
+    this.#inForce.splice(0, 2, ...inForce)
+    for (const each of renaming) this.#noteRenaming(each)
+    this.#published = [...published]
+    for (const [step, entry] of kept) {
+      const turns = entry.turns.map(({ step, undone }) => ({ step, undone: new Set(undone) }))
+      this.#entries.set(step, { ...entry, undone: new Set(entry.undone), turns })
+      this.#numbers.set(entry.set.id, step)
+    }
+    this.#readEarlier(earlier, known)
+  }
+
+  /** What must stay known when all of these steps are packed. */
+  known(): KnownHistory {
+    const kept = new Set([...this.#published, ...this.#next.redo])
+    return {
+      steps: textOf(Int32Array.from(this.#steps)),
+      authors: textOf(Int32Array.from(this.#authors)),
+      people: [...this.#people.keys()],
+      next: {
+        undo: textOf(Int32Array.from(this.#next.undo)),
+        redo: textOf(Int32Array.from(this.#next.redo)),
+      },
+      inForce: this.#inForce,
+      renaming: this.#renaming,
+      words: StepWords.of(this.#words(), this.#earlierWords).toText(),
+      published: this.#published,
+      kept: [...kept].flatMap(step => {
+        const entry = this.#at(step)
+        const turns = entry?.turns.map(({ step, undone }) => ({ step, undone: [...undone] }))
+        return entry && turns ? [[step, { ...entry, undone: [...entry.undone], turns }] as const] : []
+      }),
+    }
+  }
+
+  /** The words of steps that are not packed yet. */
+  *#words(): Generator<readonly [word: string, step: number]> {
+    for (const [step, { set }] of this.#entries)
+      if (step > this.#earlierCount) for (const word of [set.id, ...namedBy(set)]) yield [word, step]
+  }
+
+  /** Lets go of steps that are packed by now. */
+  letGo(earlier: EarlierSteps, known: KnownHistory): void {
+    const steps = numbersIn(known.steps)
+    // Unless a line was damaged, or the log deleted, after these were read.
+    if (steps.some((made, index) => made !== this.#steps[index])) return
+    this.#readEarlier(earlier, known)
+    const kept = new Set([...this.#published, ...this.#next.redo])
+    for (const [step, { set, latestStep }] of this.#entries) {
+      if (latestStep > earlier.count || kept.has(step)) continue
+      this.#entries.delete(step)
+      this.#numbers.delete(set.id)
+    }
+    for (const [iri, about] of this.#about) {
+      const left = about.filter(step => step > earlier.count)
+      if (left.length > 0) this.#about.set(iri, left)
+      else this.#about.delete(iri)
+    }
+  }
+
+  #readEarlier(earlier: EarlierSteps, { words }: KnownHistory): void {
+    this.#earlier = earlier
+    this.#earlierWords = StepWords.fromText(words)
+    this.#earlierMoves.clear()
+    for (let step = 1; step <= earlier.count; step++) {
+      const made = this.#steps[step - 1]!
+      if (made !== step) addTo(this.#earlierMoves, made, step)
+    }
+  }
+
+  get #earlierCount(): number {
+    return this.#earlier?.count ?? 0
+  }
 
   get size(): number {
-    return this.#entries.size
+    return this.#steps.reduce((size, made, index) => size + (made === index + 1 ? 1 : 0), 0)
   }
 
   /** All of them, the last one made first. */
   *latestFirst(): Generator<HistoryEntry> {
     for (let step = this.#steps.length; step > 0; step--) {
-      const entry = this.#entries.get(this.#steps[step - 1]!)
-      if (entry?.turns[0]?.step === step) yield entry
+      const entry = this.#steps[step - 1] === step ? this.#at(step) : undefined
+      if (entry) yield entry
     }
   }
 
   /** Those that say of an operation, a renaming or a deletion that it was about one of these, in the order in which they were made. */
-  about(...iris: readonly Iri[]): HistoryEntry[] {
-    const [ids = [], ...others] = iris.map(iri => this.#about.get(iri) ?? [])
-    if (others.length === 0) return this.#existing(ids)
-    return inOrder(this.#existing([...new Set([...ids, ...others.flat()])]))
+  about(...names: readonly string[]): HistoryEntry[] {
+    const steps = names.flatMap(name => [...this.#earlierWords.find(name), ...(this.#about.get(name) ?? [])])
+    return this.#existing([...new Set(steps)].sort((one, other) => one - other)).filter(entry => {
+      const named = madeIn(entry) > this.#earlierCount || namedBy(entry.set)
+      return named === true || names.some(name => named.has(name))
+    })
   }
 
-  /** The last ones that have renamed one entity, in the order in which they were made. */
+  /** The last ones that have renamed one entity, in the order in which they were made; none that are packed. */
   lastRenamings(count: number): readonly HistoryEntry[] {
     const found: HistoryEntry[] = []
     for (let place = this.#renaming.length - 1; place >= 0 && found.length < count; place--) {
-      const entry = this.#entries.get(this.#renaming[place]!.madeBy ?? "")
-      if (entry?.set.previousIri !== undefined) found.unshift(entry)
+      const { madeBy } = this.#renaming[place]!
+      if (madeBy === undefined) continue
+      const entry = this.#entries.get(this.#numbers.get(madeBy) ?? 0)
+      if (!entry) break
+      if (entry.set.previousIri !== undefined) found.unshift(entry)
     }
     return found
   }
@@ -92,19 +226,37 @@ export class ChangeHistory {
   }
 
   get(id: string): HistoryEntry | undefined {
-    return this.#entries.get(id)
+    return this.#at(this.#numberOf(id))
+  }
+
+  /** 0 when there is none. */
+  #numberOf(id: string): number {
+    const isMeant = (step: number) => this.#at(step)?.set.id === id
+    return this.#numbers.get(id) ?? this.#earlierWords.find(id).find(isMeant) ?? 0
+  }
+
+  #at(step: number): HistoryEntry | undefined {
+    return this.#entries.get(step) ?? (step <= this.#earlierCount ? this.#readAgain(step) : undefined)
+  }
+
+  #readAgain(step: number): HistoryEntry | undefined {
+    const made = this.#earlier?.read(step)
+    if (made?.head.type !== "change") return undefined
+    const moves = this.#earlierMoves.get(step) ?? []
+    return moves.reduce(
+      (entry, move) => {
+        const record = this.#earlier?.read(move)?.head
+        return record && record.type !== "change" ? entryAfter(entry, record, move) : entry
+      },
+      entryOf(made.head, made.body, step),
+    )
   }
 
   /** The IRIs that an entity has had through renames, this one among them. */
   irisOf(iri: Iri): Iri[] {
     const iris = new Set([iri])
     // It grows while it is gone through.
-    for (const known of iris)
-      for (const { set } of this.about(known))
-        for (const [former, name] of renamesOf(set)) {
-          if (former === known) iris.add(name)
-          if (name === known) iris.add(former)
-        }
+    for (const known of iris) for (const other of this.#otherNames.get(known) ?? []) iris.add(other)
     return [...iris]
   }
 
@@ -135,11 +287,18 @@ export class ChangeHistory {
     )
   }
 
-  /** Everything that can be undone or redone, the next one first: whoever needs a few goes through no more. */
-  *next(direction: "undo" | "redo"): Generator<HistoryEntry> {
-    const ids = this.#next[direction]
-    for (let place = ids.length - 1; place >= 0; place--) {
-      const entry = this.#entries.get(ids[place]!)
+  /**
+   * Everything that can be undone or redone, the next one first: whoever needs a few goes through no more. With `isBy` only what
+   * these people have made, or undone.
+   */
+  *next(direction: "undo" | "redo", isBy?: (userId: string) => boolean): Generator<HistoryEntry> {
+    const steps = this.#next[direction]
+    const isWanted = isBy && [...this.#people.keys()].map(isBy)
+    for (let place = steps.length - 1; place >= 0; place--) {
+      const step = steps[place]!
+      const taken = direction === "undo" ? step : (this.#at(step)?.latestStep ?? 0)
+      if (isWanted && !isWanted[this.#authors[taken - 1]!]) continue
+      const entry = this.#at(step)
       if (entry) yield entry
     }
   }
@@ -160,28 +319,34 @@ export class ChangeHistory {
     return this.#last(this.#next.redo, count)
   }
 
-  /** Change sets in force that came after this one, or came back after it. */
-  appliedAfter({ set }: HistoryEntry): HistoryEntry[] {
-    return this.#existing(this.#next.undo.slice(this.#next.undo.lastIndexOf(set.id) + 1))
+  /**
+   * What a change set may have to give way to when it is undone or made again. For an undo these are the change sets in force that came
+   * after it, or came back after it; for a redo what has happened since it was undone.
+   */
+  since(type: "undo" | "redo", entry: HistoryEntry): Generator<LaterStep> {
+    return type === "undo" ? this.#appliedAfter(entry) : this.#changedSince(entry)
   }
 
-  /**
-   * What has happened since a change set was undone: change sets that are in force since, and those that were taken back,
-   * each at least in part.
-   */
-  changedSince({ latestStep, turns }: HistoryEntry): {
-    readonly entry: HistoryEntry
-    readonly isTakenBack: boolean
-  }[] {
-    const entries = this.#existing([...new Set(this.#steps.slice(latestStep))])
-    return inOrder(entries).flatMap(entry => {
-      if (entry.latestStep <= latestStep) return []
+  *#appliedAfter(entry: HistoryEntry): Generator<LaterStep> {
+    const { undo } = this.#next
+    for (const step of undo.slice(undo.lastIndexOf(madeIn(entry)) + 1)) {
+      const later = this.#at(step)
+      if (later) yield { entry: later, isTakenBack: false }
+    }
+  }
+
+  /** Change sets that are in force since, and those that were taken back, each at least in part. */
+  *#changedSince({ latestStep, turns }: HistoryEntry): Generator<LaterStep> {
+    const steps = [...new Set(this.#steps.slice(latestStep))].sort((one, other) => one - other)
+    for (const step of steps) {
+      const entry = this.#at(step)
+      if (!entry || entry.latestStep <= latestStep) continue
       const then = entry.turns.findLast(({ step }) => step <= latestStep)?.undone
       // Undone and made again meanwhile.
-      if (then?.size === entry.undone.size && [...then].every(part => entry.undone.has(part))) return []
+      if (then?.size === entry.undone.size && [...then].every(part => entry.undone.has(part))) continue
       const isTakenBack = madeIn(entry) < turns[0]!.step && entry.undone.size > 0
-      return isTakenBack || entry.undone.size < entry.set.parts.length ? { entry, isTakenBack } : []
-    })
+      if (isTakenBack || entry.undone.size < entry.set.parts.length) yield { entry, isTakenBack }
+    }
   }
 
   /** Change sets that have brought a private draft to everybody. */
@@ -199,14 +364,13 @@ export class ChangeHistory {
     const next = this.#next
     const isLeft = ({ set, undone }: HistoryEntry, isUndone: boolean) =>
       set.parts.some((_, part) => undone.has(part) === isUndone && !isGone(set.id, part))
-    const idOf = ({ set }: HistoryEntry) => set.id
     this.#next = {
       undo: this.#existing(next.undo)
         .filter(entry => isLeft(entry, false))
-        .map(idOf),
+        .map(madeIn),
       redo: this.#existing(next.redo)
         .filter(entry => isLeft(entry, true))
-        .map(idOf),
+        .map(madeIn),
     }
     return () => {
       this.#next = next
@@ -232,85 +396,87 @@ export class ChangeHistory {
 
   /** The content of a change set has reached the disk. */
   locate(id: string, content: BodyPosition): void {
-    const entry = this.#entries.get(id)
-    if (entry) this.#entries.set(id, { ...entry, content })
+    const step = this.#numbers.get(id) ?? 0
+    const entry = this.#entries.get(step)
+    if (entry) this.#entries.set(step, { ...entry, content })
   }
 
   /** The log is gone, and with it the content of every change set that was in it. */
   forgetLogged(): void {
-    for (const [id, { content }] of this.#entries) {
-      if ("offset" in content) this.#put(id, undefined)
-    }
-    const isLeft = (id: string) => this.#entries.has(id)
+    const left = [...this.#entries].filter(([, { content }]) => !("offset" in content))
+    this.#earlier = undefined
+    this.#earlierWords = StepWords.of([])
+    this.#entries.clear()
+    this.#numbers.clear()
+    this.#inForce.fill(0)
+    for (const [step, entry] of left) this.#put(step, entry)
+    const isLeft = (step: number) => this.#entries.has(step)
+    this.#steps = this.#steps.map(step => (isLeft(step) ? step : 0))
     this.#next = { undo: this.#next.undo.filter(isLeft), redo: this.#next.redo.filter(isLeft) }
   }
 
-  #make(
-    { type: _, auditId, ...set }: Extract<HistoryStep, { type: "change" }>,
-    content: HistoryEntry["content"],
-  ): () => void {
-    const { id } = set
-    const former = this.#entries.get(id)
-    const step = this.#steps.push(id)
-    const turns = [{ step, undone: noPart }]
-    this.#put(id, { set, auditId, undone: noPart, content, latestStep: step, turns })
-    this.#next.undo.push(id)
+  #make(record: Extract<HistoryStep, { type: "change" }>, content: HistoryEntry["content"]): () => void {
+    const step = this.#steps.length + 1
+    const takeBack = this.#count(step, record.user)
+    const entry = entryOf(record, content, step)
+    const { set } = entry
+    this.#put(step, entry)
+    this.#next.undo.push(step)
     // Whoever edits goes on from here. What others have undone they can still make again.
     const own = this.#existing(this.#next.redo).filter(({ latest }) => latest?.user.id === set.user.id)
-    const putBack = own.map(({ set }) => this.#take("redo", set.id))
-    if (set.publishes) this.#published.push(id)
+    const putBack = own.map(entry => this.#take("redo", madeIn(entry)))
+    if (set.publishes) this.#published.push(step)
     const named = namedBy(set)
-    for (const iri of named) {
-      const known = this.#about.get(iri)
-      if (known) known.push(id)
-      else this.#about.set(iri, [id])
-    }
-    const forgetRenames = this.#noteRenames(set.time, renamesOf(set), id)
+    for (const name of named) addTo(this.#about, name, step)
+    const forgetRenames = this.#noteRenames(set.time, renamesOf(set), set.id)
     return () => {
       forgetRenames()
-      for (const iri of named) take(this.#about.get(iri)!, id)
-      take(this.#published, id)
+      for (const name of named) take(this.#about.get(name)!, step)
+      take(this.#published, step)
       for (const back of putBack.reverse()) back()
-      this.#take("undo", id)
-      this.#put(id, former)
+      this.#take("undo", step)
+      this.#put(step, undefined)
+      takeBack()
     }
   }
 
-  #move({
-    type,
-    id,
-    auditId,
-    parts,
-    time,
-    user,
-    reason,
-  }: Exclude<HistoryStep, { type: "change" }>): () => void {
-    const entry = this.#entries.get(id)
+  #move(record: Exclude<HistoryStep, { type: "change" }>): () => void {
+    const { type, time } = record
+    const made = this.#numberOf(record.id)
+    const entry = this.#at(made)
+    const takeBack = this.#count(made, record.user)
     // Its line in the log was damaged.
-    if (!entry) return () => {}
-    const undone = new Set(entry.undone)
-    for (const part of parts) {
-      if (type === "undo") undone.add(part)
-      else undone.delete(part)
-    }
+    if (!entry) return takeBack
     const forgetRenames = this.#noteRenames(time, this.#renamedBack(entry, type))
-    const latest = { time, user, ...(reason !== undefined && { reason }) }
-    const step = this.#steps.push(id)
-    const turns = [...entry.turns, { step, undone }]
-    this.#put(id, { ...entry, auditId, undone, latestStep: step, turns, latest })
+    const after = entryAfter(entry, record, this.#steps.length)
+    const { undone } = after
+    this.#put(made, after)
     const opposite = type === "undo" ? "redo" : "undo"
     const isAllMoved = undone.size === (type === "undo" ? entry.set.parts.length : 0)
-    const putBack = isAllMoved ? this.#take(type, id) : () => {}
+    const putBack = isAllMoved ? this.#take(type, made) : () => {}
     // Nobody looks through years for what cannot be there.
     const isThere = type === "undo" || entry.undone.size < entry.set.parts.length
-    const putInPlace = isThere ? this.#take(opposite, id) : () => {}
-    this.#next[opposite].push(id)
+    const putInPlace = isThere ? this.#take(opposite, made) : () => {}
+    this.#next[opposite].push(made)
     return () => {
-      this.#take(opposite, id)
+      this.#take(opposite, made)
       putInPlace()
       putBack()
-      this.#put(id, entry)
+      this.#put(made, entry)
       forgetRenames()
+      takeBack()
+    }
+  }
+
+  /** Counts a step, with the change set that it is about. */
+  #count(made: number, { id }: ChangeSet["user"]): () => void {
+    const person = this.#people.get(id) ?? this.#people.size
+    this.#people.set(id, person)
+    this.#steps.push(made)
+    this.#authors.push(person)
+    return () => {
+      this.#steps.pop()
+      this.#authors.pop()
     }
   }
 
@@ -327,21 +493,27 @@ export class ChangeHistory {
   }
 
   /** Gives the way back. */
-  #take(list: "undo" | "redo", id: string): () => void {
-    const place = take(this.#next[list], id)
+  #take(list: "undo" | "redo", step: number): () => void {
+    const place = take(this.#next[list], step)
     return () => {
-      if (place >= 0) this.#next[list].splice(place, 0, id)
+      if (place >= 0) this.#next[list].splice(place, 0, step)
     }
   }
 
-  #put(id: string, entry: HistoryEntry | undefined): void {
-    this.#count(this.#entries.get(id), -1)
-    this.#count(entry, 1)
-    if (entry) this.#entries.set(id, entry)
-    else this.#entries.delete(id)
+  #put(step: number, entry: HistoryEntry | undefined): void {
+    const former = this.#at(step)
+    this.#sum(former, -1)
+    this.#sum(entry, 1)
+    if (entry) {
+      this.#entries.set(step, entry)
+      this.#numbers.set(entry.set.id, step)
+    } else if (former) {
+      this.#entries.delete(step)
+      this.#numbers.delete(former.set.id)
+    }
   }
 
-  #count(entry: HistoryEntry | undefined, times: 1 | -1): void {
+  #sum(entry: HistoryEntry | undefined, times: 1 | -1): void {
     if (!entry || entry.undone.size === entry.set.parts.length) return
     const bits = Buffer.from(hash("sha1", `${entry.set.id} ${[...entry.undone].sort().join()}`), "hex")
     this.#inForce[0] = (this.#inForce[0] + times * bits.readInt32LE(0)) | 0
@@ -352,9 +524,22 @@ export class ChangeHistory {
     if (renames.length === 0) return () => {}
     // The clock may have been set back in between.
     const time = Math.max(Date.parse(at), this.#renaming.at(-1)?.time ?? 0)
-    const step = { time, renames, ...(madeBy !== undefined && { madeBy }) }
-    this.#renaming.push(step)
-    return () => void take(this.#renaming, step)
+    return this.#noteRenaming({ time, renames, ...(madeBy !== undefined && { madeBy }) })
+  }
+
+  #noteRenaming(renaming: Renaming): () => void {
+    this.#renaming.push(renaming)
+    for (const [former, name] of renaming.renames) {
+      addTo(this.#otherNames, former, name)
+      addTo(this.#otherNames, name, former)
+    }
+    return () => {
+      take(this.#renaming, renaming)
+      for (const [former, name] of renaming.renames) {
+        take(this.#otherNames.get(former)!, name)
+        take(this.#otherNames.get(name)!, former)
+      }
+    }
   }
 
   #remember(opId: string, answer: StepAnswer): () => void {
@@ -364,21 +549,53 @@ export class ChangeHistory {
     return () => void this.#answers.delete(opId)
   }
 
-  #last(ids: readonly string[], count: number): HistoryEntry[] {
-    return count > 0 ? this.#existing(ids.slice(-count).reverse()) : []
+  #last(steps: readonly number[], count: number): HistoryEntry[] {
+    return count > 0 ? this.#existing(steps.slice(-count).reverse()) : []
   }
 
-  #existing(ids: readonly string[]): HistoryEntry[] {
-    return ids.map(id => this.#entries.get(id)).filter(entry => entry !== undefined)
+  #existing(steps: readonly number[]): HistoryEntry[] {
+    return steps.map(step => this.#at(step)).filter(entry => entry !== undefined)
   }
+}
+
+function entryOf(
+  { type: _, auditId, ...set }: Extract<HistoryStep, { type: "change" }>,
+  content: HistoryEntry["content"],
+  step: number,
+): HistoryEntry {
+  return { set, auditId, undone: noPart, content, latestStep: step, turns: [{ step, undone: noPart }] }
+}
+
+/** A change set after an undo or redo. */
+function entryAfter(
+  entry: HistoryEntry,
+  { type, auditId, parts, time, user, reason }: Exclude<HistoryStep, { type: "change" }>,
+  step: number,
+): HistoryEntry {
+  const undone = new Set(entry.undone)
+  for (const part of parts) {
+    if (type === "undo") undone.add(part)
+    else undone.delete(part)
+  }
+  const latest = { time, user, ...(reason !== undefined && { reason }) }
+  return { ...entry, auditId, undone, latestStep: step, turns: [...entry.turns, { step, undone }], latest }
 }
 
 function madeIn({ turns }: HistoryEntry): number {
   return turns[0]!.step
 }
 
-function inOrder(entries: HistoryEntry[]): HistoryEntry[] {
-  return entries.sort((one, other) => madeIn(one) - madeIn(other))
+function numbersIn(text: string): number[] {
+  const numbers: number[] = []
+  // Much faster than `Array.from`.
+  for (const number of new Int32Array(bytesIn(text))) numbers.push(number)
+  return numbers
+}
+
+function addTo<Key, Item>(lists: Map<Key, Item[]>, key: Key, item: Item): void {
+  const list = lists.get(key)
+  if (list) list.push(item)
+  else lists.set(key, [item])
 }
 
 function take<Item>(items: Item[], item: Item): number {
@@ -387,11 +604,14 @@ function take<Item>(items: Item[], item: Item): number {
   return place
 }
 
-/** What a change set tells of without its axioms; an empty name stands for the ontology itself. */
-function namedBy(set: ChangeSet): ReadonlySet<Iri> {
-  const named = new Set(renamesOf(set).flat())
+/** What a change set tells of without its axioms: entities, the ontology itself by an empty name, and change sets by their ids. */
+function namedBy(set: ChangeSet): ReadonlySet<string> {
+  const named = new Set<string>(renamesOf(set).flat())
   for (const { operations, gone = [] } of set.parts) {
-    for (const { operationData } of operations) named.add(String(operationData.iri ?? ""))
+    for (const { operationData } of operations) {
+      named.add(String(operationData.iri ?? ""))
+      if (operationData.changeId !== undefined) named.add(String(operationData.changeId))
+    }
     for (const iri of gone) named.add(iri)
   }
   return named

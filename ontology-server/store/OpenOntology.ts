@@ -14,7 +14,7 @@ import {
   isRead,
   type LaterContent,
   type LoggedContent,
-  readShort,
+  readEachShort,
 } from "../changes/LoggedContent.ts"
 import type { LargeEdit, LargeStep, threadTasks } from "../changes/largeChanges.ts"
 import { type MadeEdits, makeEdits } from "../changes/makeEdits.ts"
@@ -38,7 +38,13 @@ import { Refusal } from "../Refusal.ts"
 import type { EditedText } from "../texts/EditedText.ts"
 import { withStanzas } from "../texts/isImplied.ts"
 import { inSlices } from "../timeSlices.ts"
-import { ChangeHistory, type HistoryEntry, type HistoryRecord, type HistoryStep } from "./ChangeHistory.ts"
+import {
+  ChangeHistory,
+  type HistoryEntry,
+  type HistoryRecord,
+  type HistoryStep,
+  type LaterStep,
+} from "./ChangeHistory.ts"
 import type { Damage } from "./damage.ts"
 import { refuseFormer } from "./formerEntities.ts"
 import type { LogRecord, RefusedRequest } from "./LogRecord.ts"
@@ -73,6 +79,8 @@ type Content = readonly AxiomChanges[]
 
 /** It gets its time when it is written down. */
 type NewStep = HistoryStep extends infer Step ? (Step extends unknown ? Omit<Step, "time"> : never) : never
+
+const readAtOnce = 500
 
 /** Nobody edits the same thing so often by hand while a large change of it is made. */
 const mostTries = 20
@@ -324,19 +332,30 @@ export abstract class OpenOntology extends NamedOntology {
   }
 
   /** What a change set has changed; in a draft what is left of that. */
-  async contentOf({ content }: HistoryEntry): Promise<LoggedContent> {
-    return readShort(this.logPath, content)
+  async contentOf(entry: HistoryEntry): Promise<LoggedContent> {
+    const [content] = await this.contentsOf([entry])
+    return content!
+  }
+
+  protected contentsOf(entries: readonly HistoryEntry[]): Promise<readonly LoggedContent[]> {
+    return readEachShort(
+      this.logPath,
+      entries.map(({ content }) => content),
+    )
   }
 
   /** What has changed since a change set was made, and what it may have built on: see `StepRequest.later`. */
   async changesSince(type: "undo" | "redo", entry: HistoryEntry): Promise<LaterContent[]> {
-    const since =
-      type === "undo"
-        ? this.history.appliedAfter(entry).map(entry => ({ entry, isTakenBack: false }))
-        : this.history.changedSince(entry)
     const changes: LaterContent[] = []
-    for (const { entry, isTakenBack } of since)
-      changes.push({ content: await this.contentOf(entry), undone: entry.undone, isTakenBack })
+    let next: LaterStep[] = []
+    const read = async () => {
+      const contents = await this.contentsOf(next.map(({ entry }) => entry))
+      for (const [index, { entry, isTakenBack }] of next.entries())
+        changes.push({ content: contents[index]!, undone: entry.undone, isTakenBack })
+      next = []
+    }
+    for (const later of this.history.since(type, entry)) if (next.push(later) === readAtOnce) await read()
+    await read()
     return changes
   }
 

@@ -51,7 +51,7 @@ export class RecentSteps {
   /** Goes back by what the log says, and forward again, to see what differed after each step. */
   async #recall(open: OpenOntology): Promise<void> {
     if (open.isDraft) return
-    const { log, steps } = open.shared.takeEarlierSteps()
+    const { log, steps, isAll } = open.shared.takeEarlierSteps()
     if (steps.length === 0) return
     const copy = new SteppedCopy(OntologyHeader.copyOf(open.ontology))
     const logged = steps.map(({ head, body }) => ({ head, body }))
@@ -91,8 +91,8 @@ export class RecentSteps {
         })
       if (pause.isDue) await pause.take()
     }
-    const isAll = steps.length < keptSteps && whole.length === steps.length
-    this.#since = isAll ? 0 : (earlier.shift()?.change.version ?? this.#since)
+    this.#since =
+      isAll && whole.length === steps.length ? 0 : (earlier.shift()?.change.version ?? this.#since)
     this.#keep([...earlier, ...this.#steps])
   }
 }

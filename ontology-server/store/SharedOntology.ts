@@ -6,7 +6,8 @@ import { makeAgain } from "../changes/makeAgain.ts"
 import { numberContent } from "../changes/numberContents.ts"
 import type { NumberedChanges } from "../changes/numberedChanges.ts"
 import { nextStepTime, rememberStepTime } from "../changes/stepTime.ts"
-import { AppendLog, type BodyPosition, type LogEntry, logIn, readBody } from "../disk/AppendLog.ts"
+import { AppendLog, type BodyPosition, type LogEntry, logIn, readBody, readSince } from "../disk/AppendLog.ts"
+import type { PackedLines } from "../disk/LogFile.ts"
 import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { AxiomChanges, AxiomOf } from "../owl/axioms.ts"
 import type { ChangesSince } from "../owl/ChangesSince.ts"
@@ -29,8 +30,10 @@ import {
   type OldDamage,
   oldDamage,
 } from "./damage.ts"
+import { EarlierSteps, type KnownSteps } from "./EarlierSteps.ts"
 import type { LogRecord } from "./LogRecord.ts"
 import { type OpenLog, OpenOntology, type StoredContent } from "./OpenOntology.ts"
+import { packOlder } from "./packOlder.ts"
 import { keptSteps } from "./RecentSteps.ts"
 import { StepPlaces } from "./StepPlaces.ts"
 import { StoredText, type TextVersion, type TypedText } from "./StoredText.ts"
@@ -59,6 +62,8 @@ export class SharedOntology extends OpenOntology {
   readonly #places = new StepPlaces()
   /** The latest ones from before the ontology was opened. */
   #earlierSteps: readonly LogEntry<HistoryStep>[] = []
+  /** The stored file holds everything up to this version. */
+  #storedVersion = 0
   /** The `fingerprint` of what the stored file holds, and the change sets that made the difference. */
   #stored: string
   readonly #unsaved = new Set<string>()
@@ -113,22 +118,25 @@ export class SharedOntology extends OpenOntology {
     touched: (ontologyId: string) => void = () => {},
   ): Promise<SharedOntology> {
     const path = logIn(file.folder)
-    const { log, entries, damagedAt } = await AppendLog.open<LogRecord, Content>(path)
+    const { log, entries, damagedAt, packed } = await AppendLog.open<LogRecord, Content, KnownSteps>(path)
     const open = new SharedOntology(file, stored, { path, log }, touched)
     const old = oldDamage(entries, damagedAt, file.path)
     if (old) open.#tellOfOldDamage(old)
     const left = old ? damagedAt.filter(offset => offset > old.upTo) : damagedAt
     open.#damage = damageIn(entries, left, file.path)
+    if (packed) open.#goOnFrom(packed)
     await open.#replay(entries, damagedAt)
     if (!open.#damage) await open.#text.removeUnknown()
     await OntologyHeader.prepare(open.ontology)
+    if (open.unsavedCount === 0) open.#storedVersion = open.sourceVersion
+    open.#lastSave = open.#packLog()
     return open
   }
 
   /** Takes a copy of the ontology back to an earlier version. */
   async takeBackTo(version: number, copy: Ontology): Promise<void> {
     const from = this.#places.endAt(version)
-    const { entries } = await AppendLog.open<LogRecord, Content>(this.logPath, from)
+    const entries = await readSince<LogRecord>(this.logPath, from)
     const isLater = ({ head }: LogEntry<LogRecord>) =>
       "auditId" in head &&
       head.type !== "saved" &&
@@ -145,6 +153,27 @@ export class SharedOntology extends OpenOntology {
     this.#oldDamage = count
     const record = { type: "checked", time: new Date().toISOString(), upTo } as const
     this.log.append(record, undefined, () => {}).catch(() => {})
+  }
+
+  #goOnFrom({ beginning, known }: PackedLines<KnownSteps>): void {
+    this.history.begin(new EarlierSteps(this.logPath, beginning), known.history)
+    this.#places.begin(beginning)
+    for (const [author, upTo] of known.formerTexts) this.#formerTexts.set(author, upTo)
+  }
+
+  /** Packs what stands in the log before the latest steps. Edits go on meanwhile, and saves while there is more. */
+  async #packLog(): Promise<void> {
+    const before = this.#places.packable(this.log.from, this.#storedVersion)
+    if (before === undefined || this.#damage || this.isClosed) return
+    try {
+      const pack = (upTo: number) => packOlder(this.logPath, before, upTo)
+      const { beginning, known } = await this.log.replace<KnownSteps>(pack)
+      this.history.letGo(new EarlierSteps(this.logPath, beginning), known.history)
+      this.#lastSave = this.#lastSave.then(() => this.#packLog())
+    } catch (error) {
+      // The log is as it was, and the next save tries again.
+      console.error("A long change log could not be packed:", error)
+    }
   }
 
   async #replay(entries: readonly LogEntry<LogRecord>[], damagedAt: readonly number[]): Promise<void> {
@@ -276,10 +305,11 @@ export class SharedOntology extends OpenOntology {
   }
 
   /** The latest steps from before the ontology was opened, and the log that holds them. Given once. */
-  takeEarlierSteps(): { readonly log: string; readonly steps: readonly LogEntry<HistoryStep>[] } {
+  takeEarlierSteps() {
     const steps = this.#earlierSteps
     this.#earlierSteps = []
-    return { log: this.logPath, steps }
+    const isAll = steps.length < keptSteps && this.log.from === 0
+    return { log: this.logPath, steps, isAll }
   }
 
   /** What a change set has changed, by the numbers of the axioms. */
@@ -298,6 +328,7 @@ export class SharedOntology extends OpenOntology {
     this.#lastSave = save.then(
       () => {
         this.#saveFault = undefined
+        return this.#packLog()
       },
       error => {
         // Whoever has asked for a save is told by its answer.
@@ -313,10 +344,12 @@ export class SharedOntology extends OpenOntology {
     if (this.unsavedCount === 0) return false
     if (this.#damage) this.#damage = await keepEarlierFile(this.#damage, this.file.path)
     let { auditId } = this.lastStep
+    let { sourceVersion } = this
     let { fingerprint } = this.ontology
     let included = [...this.#unsaved]
     const { saved, edits, isLaidOut } = await this.#text.save(() => {
       auditId = this.lastStep.auditId
+      sourceVersion = this.sourceVersion
       fingerprint = this.ontology.fingerprint
       included = [...this.#unsaved]
     })
@@ -327,6 +360,7 @@ export class SharedOntology extends OpenOntology {
     const record = { type: "saved", auditId, time, ...saved } as const
     const position = await this.log.append(record, Buffer.from(JSON.stringify(edits)), () => {})
     this.#text.remember({ ...saved, edits: position })
+    this.#storedVersion = sourceVersion
     this.#touched(this.id)
     return isLaidOut ? "laid out" : "edited"
   }

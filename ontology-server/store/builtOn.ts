@@ -8,7 +8,7 @@ import type { OpenOntology } from "./OpenOntology.ts"
 
 /** The change sets that have to be undone ahead of one because they build on it, the next one first. */
 export async function builtOn(open: OpenOntology, entry: HistoryEntry): Promise<readonly HistoryEntry[]> {
-  const later = open.history.appliedAfter(entry)
+  const later = [...open.history.since("undo", entry)].map(({ entry }) => entry)
   if (later.length === 0) return []
   const madeBy = async (each: HistoryEntry): Promise<readonly AxiomChanges[]> =>
     changesIn({ content: await open.contentOf(each), undone: each.undone, isTakenBack: false })

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { mkdtemp, rm } from "node:fs/promises"
+import { mkdtemp, rm, stat } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { nextStepTime, rememberStepTime } from "../../ontology-server/changes/stepTime.ts"
@@ -30,6 +30,7 @@ export async function* measure(): AsyncGenerator<Measurement> {
     const { pid, log } = await upload(dataFolder)
     const young = await times(dataFolder, pid)
     await age(log)
+    await packed(dataFolder, pid, log)
     const old = await times(dataFolder, pid)
     for (const [name, value] of old)
       yield {
@@ -108,6 +109,16 @@ async function age(path: string): Promise<void> {
   }
   await append({ type: "saved", auditId, time: nextStepTime() }, [])
   await Promise.all(writing)
+}
+
+/** A server packs old steps as they come; so many at once take it some time. */
+async function packed(dataFolder: string, pid: string, log: string): Promise<void> {
+  for (let before = Number.POSITIVE_INFINITY; (await stat(log)).size < before; ) {
+    before = (await stat(log)).size
+    const { ask, close } = await start(dataFolder)
+    await ask(`/api/ontology/warm/${pid}`, {})
+    await close()
+  }
 }
 
 /** What each request takes, in the middle of several. */
