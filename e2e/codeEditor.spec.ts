@@ -101,6 +101,16 @@ test("in a code editor one signs in, edits, asks a plugin and the assistant, and
     await expect.poll(() => editor.exports.get("menu.ttl")).toContain("Ramen")
   })
 
+  await test.step("loaded anew, the page comes back to the file", async () => {
+    const frame = window.frames().find(frame => frame.url().includes("webview."))
+    await frame?.evaluate(() => {
+      document.body.id = "former"
+      location.reload()
+    })
+    await expect(page.locator("#former")).toHaveCount(0)
+    await expect(row(page, "Soup")).toBeVisible()
+  })
+
   await test.step("signing out leaves the editor no key", async () => {
     await button(page, "Logout").click()
     await expect(page.getByPlaceholder("Enter your username")).toBeVisible()

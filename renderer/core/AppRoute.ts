@@ -1,4 +1,5 @@
 import type { DeploymentType } from "./apiAddress.ts"
+import { hasCodeEditorHost } from "./hostEnvironment.ts"
 
 const appViews = [
   "deployment",
@@ -48,7 +49,7 @@ export const routeTable = {
 
 /** Whether routes live behind "#", because the page's own path names a document or belongs to its host. */
 export function usesHashRouting({ protocol }: PageAddress = window.location): boolean {
-  return !/^https?:$/.test(protocol)
+  return !/^https?:$/.test(protocol) || hasCodeEditorHost()
 }
 
 export function routeToUrl(route: AppRoute, page: PageAddress = window.location): string {
