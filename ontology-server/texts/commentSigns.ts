@@ -19,6 +19,8 @@ export interface CommentSigns {
   readonly write: (lines: readonly string[], indent: string, lineEnd: string) => string
   /** Whether one can stand at a place, seen from another one before it where that is so. */
   readonly isFree: (bytes: Buffer, start: number, place: number) => boolean
+  /** Whether one comment can have several lines. */
+  readonly hasLines?: boolean
   /** A line as it can be written. */
   readonly writable?: (line: string) => string
 }
@@ -126,5 +128,6 @@ export const xmlSigns: CommentSigns = {
     // Within a text it would part the text.
     return (!tag || tag.start >= place) && !/[^ \t\r\n]/.test(bytes.toString("latin1", end, tag?.start))
   },
+  hasLines: true,
   writable: withoutHyphens,
 }

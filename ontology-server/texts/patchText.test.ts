@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
+import { type Axiom, type AxiomChanges, type Iri, wholeFile } from "../owl/axioms.ts"
 import { differenceOf } from "../owl/differenceOf.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
@@ -787,6 +787,14 @@ test.each<[OntologyFormat, text: string]>([
     below("Bread", "http://e.x/Food"),
   ]
   expect(patched(text, format, () => ({ added }))).toContain(" ex:Food")
+})
+
+test("Turtle: a line that was typed into a comment of another format has signs of its own", () => {
+  const near = "in 1 Everything about bread\nhead"
+  const line: Axiom = { type: "Comment", subject: wholeFile, text: "and cake", copy: 1, near }
+  expect(patched(turtle, "turtle", () => ({ added: [line] }))).toBe(
+    turtle.replace("about bread\n", "about bread\n# and cake\n"),
+  )
 })
 
 test("Turtle: a new value does not touch the line with the dot", () => {

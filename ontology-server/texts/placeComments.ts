@@ -255,10 +255,10 @@ class Insertions {
       return true
     }
     if (!kept) return false
-    const { bytes } = this.#text
+    const { bytes, outline } = this.#text
     const { rows, isAlone, lines } = kept.comment
     const column = bytes.toString("utf8", startOfRow(bytes, kept.start), kept.start)
-    if (isSameComment && (lines.length > 1 || isAlone))
+    if (isSameComment && outline.signs.hasLines && (lines.length > 1 || isAlone))
       this.#put({ at: kept.end, kind: "within", indent: column.replace(/\S/g, " ") }, line)
     else if (!isAlone) return false
     else this.#put({ at: rows.end, kind: "alone", indent: this.#indentOf(kept.comment) }, line)
