@@ -336,6 +336,26 @@ test("a kill between the stored file and its note in the log does no harm", asyn
   expect([again.ontology.has(food), again.ontology.has(pizza), again.unsavedCount]).toEqual([true, true, 0])
 })
 
+test("a copy of the folder that has the file from before a save lacks nothing", async () => {
+  const { start, folders } = await ontologies()
+  const open = await start()
+  const file = join(folders.get("a")!, "content")
+  const files = [await readFile(file)]
+  for (const change of [
+    { added: [food], removed: [pizza] },
+    { added: [pizza], removed: [] },
+  ]) {
+    await open.commit(change, note)
+    await open.save()
+    files.push(await readFile(file))
+  }
+  for (const former of files) {
+    await writeFile(file, former)
+    const { ontology } = await start()
+    expect([ontology.has(food), ontology.has(pizza)]).toEqual([true, true])
+  }
+})
+
 /** So many that they are made in a thread of their own. */
 const labels = (text: string): Axiom[] =>
   Array.from({ length: 6_000 }, (_, number) => ({

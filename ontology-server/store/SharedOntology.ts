@@ -29,6 +29,7 @@ import {
   keepEarlierFile,
   type OldDamage,
   oldDamage,
+  upToText,
 } from "./damage.ts"
 import { EarlierSteps, type KnownSteps } from "./EarlierSteps.ts"
 import type { LogRecord } from "./LogRecord.ts"
@@ -224,7 +225,7 @@ export class SharedOntology extends OpenOntology {
     rememberStepTime(this.lastStep.time)
     this.#earlierSteps = steps.slice(-keptSteps)
     // Steps that the file holds already change nothing, so it does no harm to make too many again.
-    const held = heldTo(entries, damagedAt)
+    const held = heldTo(upToText(entries, await this.#text.fileSign()), damagedAt)
     const saved = steps.findLastIndex(({ body }) => body.offset <= held) + 1
     for (const { head } of steps.slice(saved)) this.#toggleUnsaved(head.id)
     const again = async (from: number, to?: number) => {

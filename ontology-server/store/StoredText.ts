@@ -159,6 +159,11 @@ export class StoredText {
     for (const axiom of differing) this.#since.toggle(this.#ontology.table.intern(axiom))
   }
 
+  /** By this the log knows a text of the file. */
+  async fileSign(): Promise<string> {
+    return signOf(EditedText.of(inUtf8((await readExisting(this.#path)) ?? Buffer.alloc(0))))
+  }
+
   /** Removes typed texts of which a kill has kept the log from knowing. */
   async removeUnknown(): Promise<void> {
     const folder = dirname(this.#path)

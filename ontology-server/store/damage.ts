@@ -2,6 +2,7 @@ import { constants, existsSync } from "node:fs"
 import { copyFile, rm } from "node:fs/promises"
 import { type BodyPosition, type LogEntry, readBodies } from "../disk/AppendLog.ts"
 import type { LogRecord } from "./LogRecord.ts"
+import type { TextVersion } from "./StoredText.ts"
 
 /** A part of an ontology's change log that could not be read, and that nobody has looked at yet. */
 export interface Damage {
@@ -25,6 +26,19 @@ export function checkedTo(entries: readonly LogEntry<LogRecord>[]): number {
     (place, { head, body }) => (head.type === "checked" ? Math.max(place, head.upTo ?? body.offset) : place),
     -1,
   )
+}
+
+/** What a log told when the stored file got its text; all of it when that is unknown. A copy of the folder may have an older file. */
+export function upToText(
+  entries: readonly LogEntry<LogRecord>[],
+  sign: string,
+): readonly LogEntry<LogRecord>[] {
+  const isText = (text: TextVersion | undefined) => text?.text === sign
+  const index = entries.findLastIndex(
+    ({ head }) => head.type === "saved" && (isText(head.to) || isText(head.from)),
+  )
+  const saved = entries[index]?.head
+  return saved?.type === "saved" ? entries.slice(0, isText(saved.to) ? index + 1 : index) : entries
 }
 
 /** The place of the last step that the stored file holds; its line may be damaged. */
