@@ -69,7 +69,7 @@ test("a reference out of one's own library goes into the source, into every form
   await expect(page.getByText("Zotero rejected this API key")).toBeVisible()
   await key.fill("good")
   await page.getByRole("button", { name: "Save", exact: true }).click()
-  await expect(page.getByText("3218 citations of 3218")).toBeVisible()
+  await expect(page.getByText("3,218 citations of 3,218")).toBeVisible()
   await page.getByLabel("Search citations").fill("Study 3249")
   await expect(page.getByText("1 citation", { exact: true })).toBeVisible()
   await page.getByRole("button", { name: /Study 3249/ }).click()

@@ -11,7 +11,7 @@ import { withFormerLineEnds } from "../store/lineEnds.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { SourceText } from "../store/SourceTexts.ts"
 import { reviseText } from "./reviseText.ts"
-import type { Revision } from "./revisions.ts"
+import { type Revision, sizeOf, uncounted } from "./revisions.ts"
 
 /** A text that loses more than half of the ontology is suspicious, unless that is next to nothing. */
 const smallLoss = 20
@@ -89,14 +89,14 @@ async function apply(
     format === open.format &&
     !typed.equals(shown.own) &&
     open.sourceVersion === shown.sourceVersion
-  const size = sizeOf(open)
+  const size = sizeOf(open.ontology)
   const since = open.ontology.changesFromNow()
   const change = await commitSource(open, changes, note)
   if (!isKept) return change
   // What readers of the format add by themselves is missing on both sides.
   const isWhole = (growth: number) => growth === newSize - oldSize
   if (change && open.sourceVersion === change.version)
-    return isWhole(sizeOf(open) - size)
+    return isWhole(sizeOf(open.ontology) - size)
       ? open.shared.keepText({ text: typed, since: open.ontology.changesFromNow() }, note.user, change)
       : change
   const content = change && (await open.contentOf(open.history.get(change.changeSetId)!))
@@ -111,11 +111,7 @@ async function apply(
   return isWhole(growth) ? open.shared.keepText({ text: typed, since }, note.user, change) : change
 }
 
-const isSaid = ({ type }: Axiom) => type !== "Comment"
-
-function sizeOf({ ontology }: OpenOntology): number {
-  return ontology.size - ontology.count("Comment")
-}
+const isSaid = ({ type }: Axiom) => !uncounted.includes(type)
 
 async function commitSource(open: OpenOntology, changes: Revision["changes"], note: ChangeNote) {
   try {

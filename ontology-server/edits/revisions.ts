@@ -1,4 +1,4 @@
-import { type Axiom, type AxiomChanges, wholeFile } from "../owl/axioms.ts"
+import { type Axiom, type AxiomChanges, type AxiomType, wholeFile } from "../owl/axioms.ts"
 import { inHead } from "../owl/comments.ts"
 import { differenceOf } from "../owl/differenceOf.ts"
 import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
@@ -13,11 +13,18 @@ import { atOnce } from "../timeSlices.ts"
 /** What a new text makes of an ontology. */
 export interface Revision {
   readonly changes: AxiomChanges | PackedChanges
-  /** Without comments. */
+  /** See `sizeOf`. */
   readonly oldSize: number
   readonly newSize: number
   /** Why the new text is inconsistent; missing when the old one was, too. */
   readonly inconsistency?: string
+}
+
+/** What the size of an ontology does not count. */
+export const uncounted: readonly AxiomType[] = ["Comment", "Prefix"]
+
+export function sizeOf(ontology: Ontology): number {
+  return uncounted.reduce((size, type) => size - ontology.count(type), ontology.size)
 }
 
 /** `stored` is the format of the file that will hold the change. */
@@ -33,7 +40,6 @@ function revise(
   const next = isEmpty ? new Ontology() : parseWithComments(after, format).ontology
   const last = parseWithComments(before, format).ontology
   const inconsistency = inconsistencyOf(next)
-  const sizeOf = (ontology: Ontology) => ontology.size - ontology.count("Comment") - ontology.count("Prefix")
   const difference = differenceOf(last, next)
   // Of the comments, other formats have those in the head.
   const isKept = (axiom: Axiom) =>

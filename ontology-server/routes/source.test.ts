@@ -46,6 +46,13 @@ test.each(["turtle", "rdfxml", "ntriples", "owlxml", "manchester", "functional",
   },
 )
 
+test("a text that declares another prefix stays as it was typed", async () => {
+  const { source, save } = await serverWithPets()
+  const typed = `@prefix dc: <http://purl.org/dc/elements/1.1/> . # for titles\n${pets}:Cat   dc:title "Cat" .\n`
+  await save(typed, "turtle")
+  expect((await source("turtle")).content).toBe(typed)
+})
+
 test.each([
   ["turtle", "ttl"],
   ["rdfxml", "rdf"],

@@ -113,7 +113,7 @@ function OpenPicker({ onClose, onSelectCitation, format }: CitationPickerProps) 
           )}
           <span>
             {countOf(shown.length, "citation")}
-            {!isSearch && isComplete && items.length > 0 && ` of ${items.length}`}
+            {!isSearch && isComplete && items.length > 0 && ` of ${items.length.toLocaleString()}`}
             {!isComplete &&
               items.length > 0 &&
               (isSearch ? " (partial matches — paging)" : " (partial list)")}
