@@ -190,7 +190,9 @@ export class AxiomTable {
   }
 
   annotated(node: number, annotations: readonly number[]): number {
-    return annotations.length === 0 ? node : this.nodes.intern(ANNOTATED, [node, this.set(annotations)])
+    return annotations.length === 0
+      ? node
+      : this.nodes.intern(ANNOTATED, [node, this.set(withoutRepeats(annotations))])
   }
 
   /** A number behind all others, for an ontology that puts something there. */
@@ -421,7 +423,8 @@ export class AxiomTable {
     if (kind === COMMENT && create && typeof near === "string" && near !== this.#nearOf(node))
       this.nodes.add(NEAR, [node, this.text(near)])
     if (!Array.isArray(annotations) || annotations.length === 0) return node
-    return this.#node(ANNOTATED, [node, this.#encodeMany(SET, annotations, create)], create)
+    const own = withoutRepeats(annotations.map(annotation => this.#encode(annotation, create)))
+    return this.#node(ANNOTATED, [node, this.#node(SET, own, create)], create)
   }
 
   #encodeMany(kind: number, values: unknown, create: boolean): number {
@@ -463,4 +466,9 @@ export class AxiomTable {
     const node = operands.includes(UNKNOWN) ? -1 : this.nodes.find(kind, operands)
     return node < 0 ? UNKNOWN : node
   }
+}
+
+/** Somebody may annotate twice with the same, for which most texts have no room. */
+function withoutRepeats(annotations: readonly number[]): readonly number[] {
+  return annotations.length < 2 ? annotations : [...new Set(annotations)]
 }

@@ -166,6 +166,12 @@ test.each([
   else expect(texts).toContain(expected)
 })
 
+test("a long line that only begins like qualifiers is read in no time", () => {
+  const name = `x {${"aaaaaaaaaa=".repeat(50)}a`
+  const { ontology } = parseOntology(`ontology: x\n\n${term}\nname: ${name}\n`)
+  expect(ontology.find("AnnotationAssertion", "value", { value: name })).toHaveLength(1)
+})
+
 test("reads what people write by hand, and says where it cannot", () => {
   const text =
     "\uFEFFformat-version: 1.2\r\nontology: x\r\n\r\n[Term] ! first\r\nid: GO:1 ! one\r\nname: It's 5\" long! Yes\r\nis_a: GO:2 ! {not} a qualifier\r\n"

@@ -62,7 +62,9 @@ const frameKinds: ReadonlyMap<string, Frame["kind"]> = new Map([
 const [LINE_FEED, OPEN] = [10, 91] as const
 /** Older files leave the quotes out. */
 const qualifier = /([^\s=,{}"]+)=(?:"((?:[^"\\]|\\.)*)"|([^\s=,{}"]+))/g
-const qualifierList = /\{(?:\s*[^\s=,{}"]+=(?:"(?:[^"\\]|\\.)*"|[^\s=,{}"]+)\s*,?)*\s*\}\s*(?:!.*)?$/y
+/** Each part can only be read in one way: else a long line that is no list would take for ever. */
+const qualifierList =
+  /\{\s*(?:[^\s=,{}"]+=(?:"(?:[^"\\]|\\.)*"|[^\s=,{}"]+(?=[\s,}]))(?:\s*,)?\s*)*\}\s*(?:!.*)?$/y
 const quotedStart = /^"([^"\\]*(?:\\.[^"\\]*)*)"\s*/s
 const source = /((?:[^,"\\]|\\.)+?)\s*(?:"((?:[^"\\]|\\.)*)"\s*)?(?:,|$)/g
 

@@ -1,4 +1,4 @@
-import type { Iri } from "./axioms.ts"
+import type { Iri, Literal } from "./axioms.ts"
 import { headLines } from "./comments.ts"
 import { type FlatTriple, flatTriples } from "./flatTriples.ts"
 import type { Ontology } from "./Ontology.ts"
@@ -17,8 +17,11 @@ export function writeNTriples(ontology: Ontology, body: TextBuilder): string {
 }
 
 export function tripleLine({ subject, predicate, value }: FlatTriple): string {
-  const object = typeof value === "string" ? nameOf(value) : literalText(value, nameOf, onOneLine)
-  return `${nameOf(subject)} ${nameOf(predicate)} ${object} .`
+  return `${nameOf(subject)} ${nameOf(predicate)} ${objectText(value)} .`
+}
+
+export function objectText(value: Iri | Literal): string {
+  return typeof value === "string" ? nameOf(value) : literalText(value, nameOf, onOneLine)
 }
 
 function nameOf(iri: Iri): string {

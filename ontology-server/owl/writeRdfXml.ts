@@ -58,10 +58,15 @@ export interface XmlWords {
   readonly prefixOf: (namespace: string) => string | undefined
   /** An IRI as the value of an attribute. */
   readonly valueFor: (iri: Iri) => string
+  /** Texts have a language unless they say otherwise. */
+  readonly hasLanguage?: boolean
 }
 
 /** Writes elements, each on lines of its own. */
-export function elementWriter(body: Pick<TextBuilder, "add">, { words, own, prefixOf, valueFor }: XmlWords) {
+export function elementWriter(
+  body: Pick<TextBuilder, "add">,
+  { words, own, prefixOf, valueFor, hasLanguage = false }: XmlWords,
+) {
   const tags = new Map<Iri, Tag>()
   /** Cells of long lists, which follow the resource that they belong to. */
   const cells: RdfResource[] = []
@@ -112,6 +117,7 @@ export function elementWriter(body: Pick<TextBuilder, "add">, { words, own, pref
     } else {
       if (value.language) body.add(` xml:lang="${attributeText(value.language)}"`)
       else if (value.datatype) body.add(` ${words}:datatype="${attributeText(value.datatype)}"`)
+      else if (hasLanguage) body.add(' xml:lang=""')
       body.add(">")
       body.add(elementText(value.value))
       addEnd("", name)

@@ -1,6 +1,7 @@
 import type { Iri } from "../owl/axioms.ts"
 import type { RdfProperty, RdfValue } from "../owl/rdfOfAxiom.ts"
 import { rdf } from "../owl/vocabulary.ts"
+import { objectText } from "../owl/writeNTriples.ts"
 import { statementWriter } from "../owl/writeTurtle.ts"
 import type { NameScope } from "./NameScope.ts"
 import type { Sentence, SentenceValue, SentenceVerb } from "./Sentence.ts"
@@ -18,15 +19,18 @@ export class TurtleLayout {
   readonly #gap: string
   readonly #end: string
   readonly #typeWord: string
+  /** N-Triples have no short forms. */
+  readonly #isFlat: boolean
   readonly keys: TurtleKeys
 
-  constructor(like: Sentence | undefined, scope: NameScope, lineEnd: string) {
+  constructor(like: Sentence | undefined, scope: NameScope, lineEnd: string, isFlat: boolean) {
     const verbs = like?.verbs ?? []
     const values = verbs.flatMap(verb => verb.values)
     const lead =
       /(?:\r\n?|\n)[^\S\r\n]*$/.exec(verbs[1]?.lead ?? "")?.[0] ??
       (verbs[1] && /[ \t]+$/.exec(verbs[1].lead)?.[0])
     this.#scope = scope
+    this.#isFlat = isFlat
     this.#firstLead = verbs[0]?.lead.trim() === "" ? verbs[0].lead : " "
     this.lineEnd = lineEnd
     this.#verbLead = lead ?? `${lineEnd}    `
@@ -45,6 +49,7 @@ export class TurtleLayout {
   }
 
   value(value: RdfValue, lead: string): string {
+    if (this.#isFlat && (typeof value === "string" || "value" in value)) return bytesOf(objectText(value))
     return this.#written(({ addValue }) => addValue(value, indentOf(lead)))
   }
 

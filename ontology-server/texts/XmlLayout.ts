@@ -38,6 +38,9 @@ export class XmlLayout {
       own,
       prefixOf: namespace => this.#prefixOf(namespace, true),
       valueFor: this.valueFor,
+      hasLanguage: /\sxml:lang\s*=\s*["']\w/.test(
+        bytes.toString("latin1", elements.root.start, elements.root.end),
+      ),
     }
   }
 

@@ -19,6 +19,8 @@ export interface CommentSigns {
   readonly write: (lines: readonly string[], indent: string, lineEnd: string) => string
   /** Whether one can stand at a place, seen from another one before it where that is so. */
   readonly isFree: (bytes: Buffer, start: number, place: number) => boolean
+  /** Whether a comment stands within a text, all of whose blanks count. */
+  readonly isInText?: (bytes: Buffer, comment: TextRange) => boolean
   /** Whether one comment can have several lines. */
   readonly hasLines?: boolean
   /** A line as it can be written. */
@@ -127,6 +129,13 @@ export const xmlSigns: CommentSigns = {
     }
     // Within a text it would part the text.
     return (!tag || tag.start >= place) && !/[^ \t\r\n]/.test(bytes.toString("latin1", end, tag?.start))
+  },
+  isInText(bytes, { start, end }) {
+    const isBlank = (place: number) => bytes[place]! <= 32
+    let [before, behind] = [start - 1, end]
+    while (isBlank(before)) before--
+    while (isBlank(behind)) behind++
+    return (before >= 0 && bytes[before] !== GREATER) || (behind < bytes.length && bytes[behind] !== LESS)
   },
   hasLines: true,
   writable: withoutHyphens,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { type Axiom, type AxiomChanges, type Iri, wholeFile } from "../owl/axioms.ts"
+import { type Axiom, type AxiomChanges, type Iri, type Literal, wholeFile } from "../owl/axioms.ts"
 import { differenceOf } from "../owl/differenceOf.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
@@ -795,6 +795,52 @@ test("Turtle: a line that was typed into a comment of another format has signs o
   expect(patched(turtle, "turtle", () => ({ added: [line] }))).toBe(
     turtle.replace("about bread\n", "about bread\n# and cake\n"),
   )
+})
+
+test("a comment comes below the mark of an encoding and below the first one", () => {
+  const marked = `\ufeff${turtle}`
+  const line = (near: string): Axiom => ({ type: "Comment", subject: wholeFile, text: "new", copy: 1, near })
+  expect(patched(marked, "turtle", () => ({ added: [line("over 1 Everything about bread")] }))).toBe(
+    marked.replace("# E", "# new\n# E"),
+  )
+  expect(patched(marked, "turtle", () => ({ added: [line("after 1 Everything about bread")] }))).toBe(
+    marked.replace("bread\n", "bread\n# new\n"),
+  )
+})
+
+test("N-Triples: an edited value has no short form", () => {
+  const [a, property] = [x("A"), x("says")]
+  const text = `<${a}> <${property}> "a" .\n<${property}> <http://www.w3.org/1999/02/22-rdf-syntax-ns#type> <http://www.w3.org/2002/07/owl#AnnotationProperty> .\n`
+  const edited = (value: Literal) =>
+    patched(text, "ntriples", ontology => {
+      const removed = [...ontology.axioms("AnnotationAssertion")]
+      return { removed, added: removed.map(axiom => ({ ...axiom, value })) }
+    })
+  expect(edited({ value: "a\nb" })).toBe(text.replace('"a"', '"a\\nb"'))
+  const datatype = "http://www.w3.org/2001/XMLSchema#integer"
+  expect(edited({ value: "5", datatype })).toBe(text.replace('"a"', `"5"^^<${datatype}>`))
+})
+
+test("RDF/XML: a comment goes from a value and leaves its blanks", () => {
+  const text = rdfXml.replace(
+    'rdf:ID="Food"/>',
+    'rdf:ID="Food"><rdfs:label>a\n <!-- x -->\n b</rdfs:label></owl:Class>',
+  )
+  const change: Change = ontology => ({ removed: ontology.commentsOf(x("Food")) })
+  expect(patched(text, "rdfxml", change)).toBe(text.replace("<!-- x -->", ""))
+})
+
+test("RDF/XML: a new text has no language where the file gives it one", () => {
+  const text = rdfXml.replace("<rdf:RDF ", '<rdf:RDF xml:lang="en" ')
+  const change: Change = () => ({ added: [label("Food", "Food")] })
+  expect(patched(text, "rdfxml", change)).toContain('<rdfs:label xml:lang="">Food<')
+})
+
+test("a text that cannot say all that the ontology says keeps its comments when it is laid out anew", () => {
+  const { ontology } = parseWithComments(turtle)
+  ontology.add({ type: "EquivalentClasses", classes: [x("Pizza"), x("Bread"), x("Food")] })
+  const { text } = layOut(Buffer.from(turtle), "turtle", ontology)
+  expect(Buffer.from(text).toString()).toContain("# what it is called")
 })
 
 test("Turtle: a new value does not touch the line with the dot", () => {

@@ -56,7 +56,9 @@ function withComments(
 
 /** Adds what a text that was written from the ontology does not say, such as what its readers would misunderstand. */
 export function completeText(text: Buffer, format: OntologyFormat, ontology: Ontology): Buffer {
-  return (patchers[format] && bringUpToDate(text, format, ontology)) ?? text
+  return (
+    bringUpToDate(text, format, ontology) ?? withComments([], text, format, ontology).reduce(applyEdits, text)
+  )
 }
 
 /** Makes any text of an ontology say what the ontology says; undefined when that cannot be proved. */

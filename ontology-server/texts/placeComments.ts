@@ -25,7 +25,7 @@ export function placeComments(text: BlockText, comments: TextComments, ontology:
   if (missing.length + surplus.size + torn.size === 0) return []
   const edits = [
     ...setApart(text.bytes, comments, torn),
-    ...cutLines(text.bytes, surplus),
+    ...cutLines(text, surplus),
     ...new Insertions(text, comments, missing, surplus, ontology).edits(),
   ]
   return edits.sort((one, other) => one.at - other.at || one.removed.length - other.removed.length)
@@ -93,7 +93,7 @@ export function blocksOf(
   return blocks
 }
 
-function cutLines(bytes: Buffer, surplus: ReadonlySet<FoundLine>): TextEdit[] {
+function cutLines({ bytes, outline }: BlockText, surplus: ReadonlySet<FoundLine>): TextEdit[] {
   const edits: TextEdit[] = []
   const cut = (from: number, to: number) =>
     edits.push({ at: from, removed: bytes.toString("utf8", from, to), added: "" })
@@ -109,7 +109,8 @@ function cutLines(bytes: Buffer, surplus: ReadonlySet<FoundLine>): TextEdit[] {
         if (gone.has(line.start))
           if (index > firstKept) cut(comment.lines[index - 1]!.end, line.end)
           else cut(line.start, comment.lines[index + 1]!.start)
-    } else if (!isAlone) {
+    } else if (outline.signs.isInText?.(bytes, comment)) cut(start, end)
+    else if (!isAlone) {
       const before = /[ \t]*$/.exec(bytes.toString("latin1", comment.rows.start, start))![0]
       cut(start - before.length, end)
     } else if (rows.at(-1)?.end === comment.rows.start) rows.at(-1)!.end = comment.rows.end
@@ -228,7 +229,9 @@ class Insertions {
     this.#put(first === undefined ? this.#end : this.#above(this.#text.outline.starts[first]!), line)
   }
 
-  #put(spot: Spot, line: Comment): void {
+  #put(wanted: Spot, line: Comment): void {
+    // A mark of the encoding, or the declaration of XML, stays above everything.
+    const spot = { ...wanted, at: Math.max(wanted.at, this.#text.outline.top) }
     const key = `${spot.at} ${spot.kind} ${spot.isApart === true}`
     const filled = this.#spots.get(key) ?? { ...spot, comments: [] }
     this.#spots.set(key, filled)
@@ -259,9 +262,9 @@ class Insertions {
     const { rows, isAlone, lines } = kept.comment
     const column = bytes.toString("utf8", startOfRow(bytes, kept.start), kept.start)
     if (isSameComment && outline.signs.hasLines && (lines.length > 1 || isAlone))
-      this.#put({ at: kept.end, kind: "within", indent: column.replace(/\S/g, " ") }, line)
+      this.#put({ at: kept.end, kind: "within", indent: column.replace(/[^\t]/g, " ") }, line)
     else if (!isAlone) return false
-    else this.#put({ at: rows.end, kind: "alone", indent: this.#indentOf(kept.comment) }, line)
+    else this.#put({ at: rows.end, kind: "alone", indent: this.#indentAt(rows.start) }, line)
     return true
   }
 
@@ -275,17 +278,13 @@ class Insertions {
     return same?.[Number.parseInt(other, 10) - 1] ?? same?.at(-1)
   }
 
-  #indentOf({ rows, start }: PlacedComment): string {
-    return this.#text.bytes.toString("latin1", rows.start, start)
-  }
-
   #spotFor(word: string, value: string, line: Comment): Spot | undefined {
     const { bytes, outline } = this.#text
     const { starts, ends, top, head } = outline
     if (word === "over") {
       const below = this.#keptLine(value, line)?.comment
       if (!below?.isAlone) return undefined
-      return { at: below.rows.start, kind: "alone", indent: this.#indentOf(below) }
+      return { at: below.rows.start, kind: "alone", indent: this.#indentAt(below.rows.start) }
     }
     if (word === inHead)
       return {

@@ -200,6 +200,7 @@ export class TurtleText implements BlockText {
       this.index.count > 0 ? this.sentence(example ?? place) : undefined,
       scope,
       this.#lineEnd,
+      this.isFlat,
     )
   }
 
