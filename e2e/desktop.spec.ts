@@ -216,10 +216,17 @@ test("what git makes of an open file is taken over with its deletions, or put to
   await page.getByRole("button", { name: "Update wine.ttl" }).click()
   await expect.poll(() => readFileSync(path, "utf8")).toMatch(/#Crimson.*#White/s)
 
-  await page.keyboard.press("Control+z")
-  await expect(row("Red")).toBeVisible()
-  await page.keyboard.press("Control+s")
-  await expect(page.getByRole("button", { name: "Update wine.ttl" })).toBeVisible()
+  // Whoever does so now and then is offered it each time.
+  for (const [keys, name] of [
+    ["Control+z", "Red"],
+    ["Control+Shift+Z", "Crimson"],
+  ] as const) {
+    await page.keyboard.press(keys)
+    await expect(row(name)).toBeVisible()
+    await page.keyboard.press("Control+s")
+    await expect(page.getByRole("button", { name: "Update wine.ttl" })).toBeVisible()
+    await page.getByRole("button", { name: "Dismiss" }).click()
+  }
 })
 
 test("a new file is known by the place that it was exported to", async ({

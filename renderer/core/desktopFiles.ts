@@ -12,6 +12,8 @@ interface DesktopFile {
   readonly projectName?: string | undefined
   /** The user has heard that saving leaves the file on the computer as it is. */
   readonly isCopyTold?: boolean
+  /** The user has written it from here, and is offered that with every save. */
+  readonly isUpdated?: boolean
 }
 
 const key = "kelvarin_desktopFiles"
@@ -56,8 +58,7 @@ export async function linkDesktopFile(
 export function linkWrittenFile(filePath: string, projectId: string, fileId: string | undefined): void {
   const known = desktopFileOf(fileId)
   if (!fileId || (known && !sameDesktopPath(known.filePath, filePath))) return
-  // Who keeps the file up to date is offered it with every save.
-  link({ ...known, filePath, projectId, fileId, isCopyTold: false })
+  link({ ...known, filePath, projectId, fileId, isUpdated: true })
 }
 
 /** One path belongs to one file of a project. */

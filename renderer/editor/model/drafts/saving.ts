@@ -59,7 +59,7 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       const file = desktopFileOf(fileIdIn(projectId))
       if (!file) return notificationService.success("Saved", `Your changes were saved.${changes}`)
       const message = `Your changes were saved in the project.${changes}`
-      if (file.isCopyTold) return notificationService.success("Saved", message)
+      if (file.isCopyTold && !file.isUpdated) return notificationService.success("Saved", message)
       describeDesktopFile(file.fileId, { isCopyTold: true })
       const name = fileNameIn(file.filePath)
       notificationService.notify({
