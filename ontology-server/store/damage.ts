@@ -2,7 +2,6 @@ import { constants, existsSync } from "node:fs"
 import { copyFile, rm } from "node:fs/promises"
 import { type BodyPosition, type LogEntry, readBodies } from "../disk/AppendLog.ts"
 import type { LogRecord } from "./LogRecord.ts"
-import type { TextVersion } from "./StoredText.ts"
 
 /** A part of an ontology's change log that could not be read, and that nobody has looked at yet. */
 export interface Damage {
@@ -33,12 +32,15 @@ export function upToText(
   entries: readonly LogEntry<LogRecord>[],
   sign: string,
 ): readonly LogEntry<LogRecord>[] {
-  const isText = (text: TextVersion | undefined) => text?.text === sign
-  const index = entries.findLastIndex(
-    ({ head }) => head.type === "saved" && (isText(head.to) || isText(head.from)),
-  )
-  const saved = entries[index]?.head
-  return saved?.type === "saved" ? entries.slice(0, isText(saved.to) ? index + 1 : index) : entries
+  for (let index = entries.length - 1; index >= 0; index--) {
+    const { head } = entries[index]!
+    if (head.type !== "saved") continue
+    if (head.to?.text === sign) return entries.slice(0, index + 1)
+    if (head.from?.text === sign) return entries.slice(0, index)
+    // Former saves do not tell what they have written.
+    if (!head.to) break
+  }
+  return entries
 }
 
 /** The place of the last step that the stored file holds; its line may be damaged. */
