@@ -1,9 +1,9 @@
 import { useEffect } from "react"
 import { useStore } from "zustand"
-import type { HostToPageMessages } from "../../protocol/hostMessages.ts"
+import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
 import { firePageEvent, onPageEvent } from "../../protocol/pageEvents.ts"
 import { type AppStore, noFile, noProject } from "../core/appState.ts"
-import { isDesktopApp, isTrustedMessage } from "../core/hostEnvironment.ts"
+import { isDesktopApp, onHostMessage } from "../core/hostEnvironment.ts"
 import type { Session } from "../core/session.ts"
 import type { AppActions } from "./appActions.ts"
 import type { ProjectAndFileChoice } from "./projectAndFileChoice.ts"
@@ -55,13 +55,11 @@ export function useAppEffects(
   }, [store, restoredRoute])
 
   useEffect(() => {
-    const onMessage = (event: MessageEvent) => onHostMessage(event, choice, actions)
-    window.addEventListener("message", onMessage)
     const subscriptions = [
       onPageEvent("desktop:file-opened", choice.acceptDesktopFile),
       onPageEvent("desktop:focus-file", ({ filePath }) => choice.focusIfAlreadyOpen(filePath)),
       onPageEvent("navigate-desktop-download", () => store.setState({ downloadPageRequested: true })),
-      () => window.removeEventListener("message", onMessage),
+      onHostMessage(message => takeHostMessage(message, choice, actions)),
     ]
     subscribeToDesktopFiles()
     window.vscode?.postMessage({ type: "webviewReady" })
@@ -92,16 +90,17 @@ export function useAppEffects(
   }, [choice, pendingFile, worksWithoutWorkspace])
 }
 
-function onHostMessage(event: MessageEvent, choice: ProjectAndFileChoice, actions: AppActions): void {
-  if (!isTrustedMessage(event)) return
-  const type: unknown = event.data?.type
-  if (type === "fileReady") choice.noteArrival(event.data.projectId, event.data.uploadedFileId)
-  if (type === "importFailed") choice.noteFailure(event.data)
-  if (type === "invitationToken") actions.takeInvitation(event.data.token)
-  if (type === "clearInvitationState") actions.clearInvitation()
-  if (type !== "pendingFileUpload") return
-  const file: HostToPageMessages["pendingFileUpload"] = event.data
-  const { fileName, fileContent, fileSize, isBase64, filePath, sign } = file
+function takeHostMessage(
+  message: HostToPageMessage,
+  choice: ProjectAndFileChoice,
+  actions: AppActions,
+): void {
+  if (message.type === "fileReady") choice.noteArrival(message.projectId, message.uploadedFileId)
+  if (message.type === "importFailed") choice.noteFailure(message)
+  if (message.type === "invitationToken") actions.takeInvitation(message.token)
+  if (message.type === "clearInvitationState") actions.clearInvitation()
+  if (message.type !== "pendingFileUpload") return
+  const { fileName, fileContent, fileSize, isBase64, filePath, sign } = message
   choice.holdPendingFile({ fileName, fileContent, fileSize, filePath, sign, ...(isBase64 && { isBase64 }) })
 }
 

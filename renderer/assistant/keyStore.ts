@@ -1,7 +1,7 @@
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import type { AssistantProviderId } from "../../protocol/routes/assistant.ts"
 import { localStore, sessionStore } from "../core/browserStorage.ts"
-import { isDesktopApp, isTrustedMessage, isVSCodeWebview } from "../core/hostEnvironment.ts"
+import { isDesktopApp, isVSCodeWebview, onHostMessage } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { isAssistantProvider } from "./providers/providers.ts"
 import { announceAssistantSettings, getAssistantProvider } from "./settings.ts"
@@ -178,21 +178,18 @@ function requestHostAssistantKey(
   return new Promise((resolve, reject) => {
     const finish = () => {
       clearTimeout(timer)
-      window.removeEventListener("message", onMessage)
+      unsubscribe()
     }
-    const onMessage = (event: MessageEvent) => {
-      const { data } = event
-      const isAnswer =
-        isTrustedMessage(event) && data?.type === "assistantKeyResult" && data.requestId === requestId
-      if (!isAnswer) return
+    const unsubscribe = onHostMessage(message => {
+      if (message.type !== "assistantKeyResult" || message.requestId !== requestId) return
       finish()
-      resolve({ value: typeof data.value === "string" ? data.value : "", secure: data.secure === true })
-    }
+      const { value, secure } = message
+      resolve({ value: typeof value === "string" ? value : "", secure: secure === true })
+    })
     const timer = setTimeout(() => {
       finish()
       reject(new Error("VS Code did not answer the key request"))
     }, KEY_REQUEST_TIMEOUT_MS)
-    window.addEventListener("message", onMessage)
     window.vscode?.postMessage({ ...message, requestId })
   })
 }

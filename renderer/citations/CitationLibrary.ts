@@ -1,6 +1,6 @@
 import type { HostToPageMessage } from "../../protocol/hostMessages.ts"
 import type { ZoteroItem } from "../../protocol/records.ts"
-import { isTrustedMessage } from "../core/hostEnvironment.ts"
+import { onHostMessage } from "../core/hostEnvironment.ts"
 import { wordsOf } from "../core/readField.ts"
 import {
   type CachedLibrary,
@@ -73,10 +73,10 @@ export class CitationLibrary {
   /** Begins with what is known, asks for the library, and goes on until the returned function is called. */
   open(search: string): () => void {
     this.#search = search
-    window.addEventListener("message", this.#onMessage)
+    const unsubscribe = onHostMessage(this.#onMessage)
     this.reloadLibrary()
     return () => {
-      window.removeEventListener("message", this.#onMessage)
+      unsubscribe()
       for (const timer of [this.#timeout, this.#typing, this.#paging]) clearTimeout(timer)
     }
   }
@@ -121,10 +121,8 @@ export class CitationLibrary {
     window.vscode?.postMessage({ type: "requestZoteroLibrary", ...(searchQuery && { searchQuery }) })
   }
 
-  readonly #onMessage = (event: MessageEvent) => {
-    if (!isTrustedMessage(event)) return
-    const message: HostToPageMessage = event.data
-    switch (message?.type) {
+  readonly #onMessage = (message: HostToPageMessage) => {
+    switch (message.type) {
       case "zoteroLibraryData": {
         if (isOlder(message.librarySessionId, this.#current)) return
         this.#current = message.librarySessionId ?? this.#current

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react"
 import type { ZoteroConfig } from "../../protocol/records.ts"
-import { isTrustedMessage, isVSCodeWebview } from "../core/hostEnvironment.ts"
+import { isVSCodeWebview, onHostMessage } from "../core/hostEnvironment.ts"
 import { readText } from "../core/readField.ts"
 import { Button } from "../ui/Button.tsx"
 import { DialogFrame } from "../ui/DialogFrame.tsx"
@@ -36,13 +36,11 @@ function ZoteroSettings({ onClose, embedded = false }: ZoteroSettingsDialogProps
       void zoteroService.ready.then(() => setSettings({ ...nothing, ...zoteroService.getConfig() }))
       return
     }
-    const onMessage = (event: MessageEvent) => {
-      if (isTrustedMessage(event) && event.data?.type === "zoteroConfigData")
-        setSettings({ ...nothing, ...event.data.config })
-    }
-    window.addEventListener("message", onMessage)
+    const unsubscribe = onHostMessage(message => {
+      if (message.type === "zoteroConfigData") setSettings({ ...nothing, ...message.config })
+    })
     window.vscode?.postMessage({ type: "requestZoteroConfig" })
-    return () => window.removeEventListener("message", onMessage)
+    return unsubscribe
   }, [])
 
   const present = () => ({

@@ -12,7 +12,7 @@ import { firePageEvent, onPageEvent } from "../../protocol/pageEvents.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { localStore } from "../core/browserStorage.ts"
 import { isDraftRequestMode } from "../core/draftRequests.ts"
-import { isTrustedMessage, subscribeOnlineStatus } from "../core/hostEnvironment.ts"
+import { onHostMessage, subscribeOnlineStatus } from "../core/hostEnvironment.ts"
 import type { Session } from "../core/session.ts"
 import {
   attachReasoningJobTopics,
@@ -259,18 +259,16 @@ export function createCollaboration(session: Session): Collaboration {
     dlQueryTopics.delete(jobId)
   }
 
-  function onHostMessage(event: MessageEvent<HostToPageMessage | undefined>): void {
-    if (!isTrustedMessage(event)) return
-    const message = event.data
-    if (message?.type === "presenceUpdate") handlePresence(message.presence)
-    if (message?.type === "lockUpdate") collaboration.handleLock(message.lock)
-    if (message?.type === "remoteEdit") handleRemoteEdit(message.edit)
-    if (message?.type === "ROLLBACK") firePageEvent("ontologyRollback", message)
-    if (message?.type === "shareNotification" && isNewShare(message.notification)) {
+  function takeHostMessage(message: HostToPageMessage): void {
+    if (message.type === "presenceUpdate") handlePresence(message.presence)
+    if (message.type === "lockUpdate") collaboration.handleLock(message.lock)
+    if (message.type === "remoteEdit") handleRemoteEdit(message.edit)
+    if (message.type === "ROLLBACK") firePageEvent("ontologyRollback", message)
+    if (message.type === "shareNotification" && isNewShare(message.notification)) {
       firePageEvent("fileShared", message.notification)
     }
     // In a plain browser the page's own host answers too, but only the page knows its connection.
-    if (message?.type === "collaborationStatus" && !isInPageCollaboration()) {
+    if (message.type === "collaborationStatus" && !isInPageCollaboration()) {
       const isReconnected = message.connected && !store.getState().connected
       showConnected(message.connected)
       if (isReconnected) announceReconnected()
@@ -389,6 +387,7 @@ export function createCollaboration(session: Session): Collaboration {
     connectionCallbacks,
     start() {
       const subscriptions = [
+        onHostMessage(takeHostMessage),
         publishReasoningJobUpdates(),
         onPageEvent("dlQuerySubscribe", ({ jobId }) => {
           dlQueryJobs.add(jobId)
@@ -400,10 +399,8 @@ export function createCollaboration(session: Session): Collaboration {
           if (isInPageCollaboration() && client) showConnected(isOnline && client.connected)
         }),
       ]
-      window.addEventListener("message", onHostMessage)
       window.vscode?.postMessage({ type: "requestCollaborationStatus" })
       return () => {
-        window.removeEventListener("message", onHostMessage)
         for (const unsubscribe of subscriptions) unsubscribe()
         collaboration.clearTimers()
       }

@@ -1,6 +1,6 @@
 import type { HostToPageMessages } from "../../protocol/hostMessages.ts"
 import { ApiError } from "./ApiError.ts"
-import { arrayBufferToBase64, getAuthHeaders, isTrustedMessage } from "./hostEnvironment.ts"
+import { arrayBufferToBase64, getAuthHeaders, onHostMessage } from "./hostEnvironment.ts"
 import { requestTimeoutFor } from "./requestTimeouts.ts"
 
 export type RelayedFailure = NonNullable<HostToPageMessages["apiResponse"]["error"]>
@@ -33,8 +33,8 @@ export class HostRelay {
 
   constructor(translateFailure: (failure: RelayedFailure) => ApiError) {
     this.#translateFailure = translateFailure
-    window.addEventListener("message", event => {
-      if (isTrustedMessage(event) && event.data?.type === "apiResponse") this.#settle(event.data)
+    onHostMessage(message => {
+      if (message.type === "apiResponse") this.#settle(message)
     })
   }
 

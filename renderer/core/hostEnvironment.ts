@@ -45,7 +45,16 @@ export function isHostBridged(): boolean {
   return typeof window !== "undefined" && (isDesktopApp() || hasCodeEditorHost())
 }
 
-/** Whether the page may act on a window message. Any page can post one, so every listener asks this first. */
+/** Hands every message of the page's host on, until the returned function is called. */
+export function onHostMessage(take: (message: HostToPageMessage) => void): () => void {
+  const onMessage = (event: MessageEvent<HostToPageMessage | null>) => {
+    if (event.data && isTrustedAuthMessage(event)) take(event.data)
+  }
+  window.addEventListener("message", onMessage)
+  return () => window.removeEventListener("message", onMessage)
+}
+
+/** Whether the page may act on a window message: any page can post one. */
 export function isTrustedMessage(event: MessageEvent): boolean {
   return comesFromHost(event) || comesFromThisPage(event)
 }

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from "react"
 import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
 import { sameName } from "../../../protocol/ontologyFiles.ts"
 import { delay } from "../../core/delay.ts"
-import { isTrustedMessage } from "../../core/hostEnvironment.ts"
+import { onHostMessage } from "../../core/hostEnvironment.ts"
 import { wordsOf } from "../../core/readField.ts"
 import type { ProjectFile } from "../../files/projectFiles.ts"
 
@@ -52,13 +52,10 @@ export function useLibraryHostMessages(library: LibraryHostMessages) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: messages for the former project end with it
   useEffect(() => {
     let isShown = true
-    const onMessage = (event: MessageEvent) => {
-      if (isTrustedMessage(event) && event.data) void handleLibraryHostMessage(event.data, () => isShown)
-    }
-    window.addEventListener("message", onMessage)
+    const unsubscribe = onHostMessage(message => void handleLibraryHostMessage(message, () => isShown))
     return () => {
       isShown = false
-      window.removeEventListener("message", onMessage)
+      unsubscribe()
     }
   }, [projectId])
 }

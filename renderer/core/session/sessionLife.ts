@@ -1,9 +1,10 @@
 import { clear, createStore } from "idb-keyval"
+import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
 import { apiClient, maintenanceText } from "../apiClient.ts"
 import { requestMaintenanceStatus, requestWorkspace } from "../authRequests.ts"
 import { decodeAuthToken, isOlderToken, isTokenExpired } from "../authToken.ts"
 import { localStore } from "../browserStorage.ts"
-import { isDesktopApp, isHostBridged, isTrustedAuthMessage } from "../hostEnvironment.ts"
+import { isDesktopApp, isHostBridged, onHostMessage } from "../hostEnvironment.ts"
 import { readField, readText } from "../readField.ts"
 import {
   clearLastOpenedState,
@@ -121,11 +122,10 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
     return isSameUser || (get().hasSignedIn && !hasHostAnswered)
   }
 
-  function onHostMessage(event: MessageEvent): void {
-    if (!isTrustedAuthMessage(event)) return
-    if (event.data?.type === "loggedOut") set(({ signOuts }) => ({ user: null, signOuts: signOuts + 1 }))
-    if (event.data?.type !== "storedAuthToken") return
-    const token = readText(event.data, "token")
+  function takeHostMessage(message: HostToPageMessage): void {
+    if (message.type === "loggedOut") set(({ signOuts }) => ({ user: null, signOuts: signOuts + 1 }))
+    if (message.type !== "storedAuthToken") return
+    const token = readText(message, "token")
     if (token && isOvertaken(token)) {
       if (!get().user) signInFromBrowser()
       return
@@ -246,13 +246,13 @@ export const sessionLife: SessionOperations<SessionLife> = (set, get) => {
         return () => {}
       }
       void checkMaintenance()
-      window.addEventListener("message", onHostMessage)
+      const unsubscribe = onHostMessage(takeHostMessage)
       window.addEventListener("storage", onStorage)
       if (isHostBridged()) window.vscode?.postMessage({ type: "requestAuthToken" })
       const unanswered = setTimeout(() => get().loading && signInFromBrowser(), hostPatience)
       const timer = setInterval(checkSession, sessionCheckInterval)
       return () => {
-        window.removeEventListener("message", onHostMessage)
+        unsubscribe()
         window.removeEventListener("storage", onStorage)
         clearTimeout(unanswered)
         clearInterval(timer)

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from "react"
-import { isTrustedMessage, isVSCodeWebview } from "../../core/hostEnvironment.ts"
+import { isVSCodeWebview, onHostMessage } from "../../core/hostEnvironment.ts"
 import { hasOntologyFocus } from "../textFields.ts"
 
 /** Inside the code editor its own undo keys act on the ontology, but only while the page says that they should. */
@@ -20,23 +20,21 @@ export function useVSCodeUndoBridge(onUndo: () => void, onRedo: () => void): voi
       clearTimeout(timer)
       timer = setTimeout(() => report(hasOntologyFocus()))
     }
-    const onMessage = (event: MessageEvent) => {
-      if (!isTrustedMessage(event)) return
-      if (event.data?.type === "ontologyUndo") undo()
-      if (event.data?.type === "ontologyRedo") redo()
-    }
 
     report(hasOntologyFocus())
     const tree = new MutationObserver(check)
     tree.observe(document.body, { childList: true, subtree: true })
     const focusEvents = ["focusin", "focusout", "focus", "blur"]
     for (const name of focusEvents) window.addEventListener(name, check)
-    window.addEventListener("message", onMessage)
+    const unsubscribe = onHostMessage(({ type }) => {
+      if (type === "ontologyUndo") undo()
+      if (type === "ontologyRedo") redo()
+    })
     return () => {
       clearTimeout(timer)
       tree.disconnect()
       for (const name of focusEvents) window.removeEventListener(name, check)
-      window.removeEventListener("message", onMessage)
+      unsubscribe()
       report(false)
     }
   }, [])

@@ -1,11 +1,10 @@
 import { Clock, Info } from "lucide-react"
 import { useEffect, useState } from "react"
-import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { ImportQueueStatus } from "../../../protocol/records.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { countOf } from "../../core/countOf.ts"
-import { isTrustedMessage } from "../../core/hostEnvironment.ts"
+import { onHostMessage } from "../../core/hostEnvironment.ts"
 import { isReasoningPushConnected } from "../../editing/reasoning/reasoningJobTopics.ts"
 import { formatEta } from "../../files/importMessages.ts"
 import { classNames } from "../../ui/classNames.ts"
@@ -34,15 +33,14 @@ export function ImportQueuePosition({ projectId, visible }: ImportQueuePositionP
     const take = (status: QueueStatusRecord | null) => {
       if (isCurrent && status?.projectId === projectId) setRecord(status)
     }
-    const onMessage = (event: MessageEvent<HostToPageMessage>) => {
-      if (isTrustedMessage(event) && event.data?.type === "queueStatusUpdate") take(event.data.status)
-    }
     const ask = () => {
       window.vscode?.postMessage({ type: "getQueueStatus", projectId })
       // Without an answer the last known place stays.
       fetchQueueStatus(projectId).then(take, () => {})
     }
-    window.addEventListener("message", onMessage)
+    const unsubscribeHost = onHostMessage(message => {
+      if (message.type === "queueStatusUpdate") take(message.status)
+    })
     // The live connection tells of every change, but only for the ontology that is open.
     let isTold = false
     const unsubscribe = onPageEvent("queueStatusUpdate", status => {
@@ -55,7 +53,7 @@ export function ImportQueuePosition({ projectId, visible }: ImportQueuePositionP
     }, pollInterval)
     return () => {
       isCurrent = false
-      window.removeEventListener("message", onMessage)
+      unsubscribeHost()
       unsubscribe()
       clearInterval(timer)
     }

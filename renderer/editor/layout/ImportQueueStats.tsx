@@ -1,10 +1,9 @@
 import { Clock } from "lucide-react"
 import { useEffect, useState } from "react"
-import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
 import { firePageEvent, onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { ImportQueueFigures } from "../../../protocol/records.ts"
 import { apiClient } from "../../core/apiClient.ts"
-import { isTrustedMessage } from "../../core/hostEnvironment.ts"
+import { onHostMessage } from "../../core/hostEnvironment.ts"
 import {
   isReasoningPushConnected,
   onReasoningPushStateChange,
@@ -48,12 +47,10 @@ export function ImportQueueStats({ visible = true }: { readonly visible?: boolea
       if (isShown && (backOff > 0 || !isToldLive)) timer = setTimeout(ask, pause)
     }
 
-    const onMessage = (event: MessageEvent<HostToPageMessage>) => {
-      if (!isTrustedMessage(event) || event.data?.type !== "queueStats") return
-      const stats = toFigures(event.data.stats)
+    const unsubscribeHost = onHostMessage(message => {
+      const stats = message.type === "queueStats" && toFigures(message.stats)
       if (stats) setFigures(stats)
-    }
-    window.addEventListener("message", onMessage)
+    })
     const unsubscribe = onPageEvent("queueStatsUpdate", setFigures)
     const unfollow = onReasoningPushStateChange(() => {
       isAskedTwice = false
@@ -63,7 +60,7 @@ export function ImportQueueStats({ visible = true }: { readonly visible?: boolea
     return () => {
       isShown = false
       clearTimeout(timer)
-      window.removeEventListener("message", onMessage)
+      unsubscribeHost()
       unsubscribe()
       unfollow()
     }

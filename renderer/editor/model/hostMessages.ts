@@ -1,7 +1,7 @@
 import type { HostToPageMessage, HostToPageType } from "../../../protocol/hostMessages.ts"
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { ImportQueueStatus } from "../../../protocol/records.ts"
-import { isDesktopApp, isTrustedMessage } from "../../core/hostEnvironment.ts"
+import { isDesktopApp, onHostMessage } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { wordsOf } from "../../core/readField.ts"
 import { humanizeImportMessage } from "../../files/importMessages.ts"
@@ -182,17 +182,13 @@ export const hostMessageGroup: ScreenGroup = {
       run(_model, store) {
         const take = <Type extends HostToPageType>(message: HostToPageMessage<Type>) =>
           void handlers[message.type as Type]?.(message, store)
-        const onMessage = (event: MessageEvent<HostToPageMessage | undefined>) => {
-          if (isTrustedMessage(event) && event.data) take(event.data)
-        }
-        window.addEventListener("message", onMessage)
-        window.vscode?.postMessage({ type: "webviewReady" })
         const endings = [
-          () => window.removeEventListener("message", onMessage),
+          onHostMessage(take),
           onPageEvent("importStatusUpdate", status => takeImportStatus(status, store)),
           onPageEvent("queueStatusUpdate", status => takeQueueStatus(status, store)),
           onPageEvent("forceCloseLoadingDialog", () => store.setState(nothingLoading)),
         ]
+        window.vscode?.postMessage({ type: "webviewReady" })
         return () => {
           for (const end of endings) end()
         }

@@ -1,7 +1,6 @@
 import { cursorColorFor } from "../../../protocol/cursorColorFor.ts"
-import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
 import type { RemoteCursorEntry } from "../../collaboration/RemoteCursorLayer.tsx"
-import { isTrustedMessage } from "../../core/hostEnvironment.ts"
+import { onHostMessage } from "../../core/hostEnvironment.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 
 /** The pointers of people who work on the same ontology; only a code editor's host carries them. */
@@ -47,23 +46,22 @@ export const liveCursorGroup: ScreenGroup<LiveCursorGroup> = {
       reads: model => [model.currentProjectId, model.user?.userId],
       run({ currentProjectId, user }, { setState, getState }) {
         if (!currentProjectId) return
-        const onMessage = (event: MessageEvent<HostToPageMessage | undefined>) => {
-          if (!isTrustedMessage(event) || event.data?.type !== "cursorUpdate") return
-          const { userId, userName = "", position } = event.data
+        const unsubscribe = onHostMessage(message => {
+          if (message.type !== "cursorUpdate") return
+          const { userId, userName = "", position } = message
           if (userId === user?.userId) return
           // The clocks of two computers differ: the age counts from the arrival.
           const cursor = { userName, ...position, color: cursorColorFor(userId), timestamp: Date.now() }
           setState(({ cursors }) => ({ cursors: new Map(cursors).set(userId, cursor) }))
-        }
+        })
         const sweep = () => {
           const { cursors } = getState()
           const recent = [...cursors].filter(([, { timestamp }]) => Date.now() - timestamp <= sweepInterval)
           if (recent.length < cursors.size) setState({ cursors: new Map(recent) })
         }
-        window.addEventListener("message", onMessage)
         const timer = setInterval(sweep, sweepInterval)
         return () => {
-          window.removeEventListener("message", onMessage)
+          unsubscribe()
           clearInterval(timer)
         }
       },

@@ -1,5 +1,5 @@
-import type { HostToPageMessage, PageToHostMessages } from "../../../../protocol/hostMessages.ts"
-import { isTrustedMessage } from "../../../core/hostEnvironment.ts"
+import type { PageToHostMessages } from "../../../../protocol/hostMessages.ts"
+import { onHostMessage } from "../../../core/hostEnvironment.ts"
 
 const timeLimit = 3_600_000
 
@@ -22,19 +22,16 @@ export function exportThroughHost(
   return new Promise(resolve => {
     const settle = (outcome: HostExportOutcome) => {
       clearTimeout(timer)
-      window.removeEventListener("message", onMessage)
+      unsubscribe()
       resolve(outcome)
     }
-    const onMessage = (event: MessageEvent<HostToPageMessage | null>) => {
-      const answer = event.data
-      if (!answer || !isTrustedMessage(event)) return
+    const unsubscribe = onHostMessage(answer => {
       if (answer.type !== "downloadOntologyComplete" && answer.type !== "downloadOntologyFailed") return
       if ((answer.requestId ?? (needsRequestId ? 0 : requestId)) !== requestId) return
       if (answer.type === "downloadOntologyComplete") settle({ kind: "complete", filePath: answer.filePath })
       else settle({ kind: "failed", error: answer.error, cancelled: answer.cancelled })
-    }
+    })
     const timer = setTimeout(() => settle({ kind: "timedOut" }), timeLimit)
-    window.addEventListener("message", onMessage)
     window.vscode?.postMessage({ type: "downloadOntology", ...download, requestId })
   })
 }
