@@ -91,11 +91,15 @@ async function apply(
     open.sourceVersion === shown.sourceVersion
   const size = sizeOf(open.ontology)
   const since = open.ontology.changesFromNow()
-  const change = await commitSource(open, changes, note)
+  let made = 0
+  const stop = open.onChange(() => made++)
+  const change = await commitSource(open, changes, note).finally(stop)
   if (!isKept) return change
+  // Others can go on while a large change is made.
+  const isAlone = !("isPacked" in changes) || made === 1
   // What readers of the format add by themselves is missing on both sides.
   const isWhole = (growth: number) => growth === newSize - oldSize
-  if (change && open.sourceVersion === change.version)
+  if (change && isAlone && open.sourceVersion === change.version)
     return isWhole(sizeOf(open.ontology) - size)
       ? open.shared.keepText({ text: typed, since: open.ontology.changesFromNow() }, note.user, change)
       : change

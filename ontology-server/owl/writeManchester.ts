@@ -121,7 +121,7 @@ function manchesterText(nameOf: (iri: Iri) => string) {
       const start = annotationsOf(axiom.annotations)
       if (axiom.type === "Declaration") {
         const lines = linesOf(axiom.kind)
-        if (axiom.annotations) lines.push(`${ownMark}    Declaration: ${start.trimEnd()}\n`)
+        if (axiom.annotations) lines.push(shownLine(`    Declaration: ${start.trimEnd()}`, false))
         else if (!isFrameless.has(axiom)) declared.add(axiom.kind)
       } else {
         const section = sectionOf(axiom, name, kind)
@@ -291,7 +291,7 @@ function manchesterText(nameOf: (iri: Iri) => string) {
 
 /** Whole lines, also where a text within them goes over several. */
 function ownLines(lines: string): string {
-  return `\n${lines.trimEnd().replace(/^/gm, ownMark)}\n`
+  return `\n${ownMark}${lines.trimEnd().replaceAll("\n", `\n${ownMark}`)}\n`
 }
 
 /** Whether an expression in it stands for somebody without a name, as "likes value _:x": other programs refuse that. */

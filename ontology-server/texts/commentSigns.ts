@@ -81,10 +81,11 @@ export const manchesterSigns = hashSigns([QUOTE], comment => comment.startsWith(
 export const oboSigns: CommentSigns = {
   find(bytes) {
     const comments: WrittenComment[] = []
+    const top = bytes[0] === 0xef ? 3 : 0
     for (let start = bytes.indexOf("!"); start >= 0; start = bytes.indexOf("!", start + 1)) {
       let line = start
       while (bytes[line - 1] === 32 || bytes[line - 1] === 9) line--
-      if (line > 0 && bytes[line - 1] !== 10) continue
+      if (line > top && bytes[line - 1] !== 10) continue
       const lineEnd = bytes.indexOf(10, start)
       const comment = bytes.toString("utf8", start, lineEnd < 0 ? bytes.length : lineEnd).trimEnd()
       const range = { start, end: start + Buffer.byteLength(comment) }

@@ -806,6 +806,7 @@ test("a comment comes below the mark of an encoding and below the first one", ()
   expect(patched(marked, "turtle", () => ({ added: [line("after 1 Everything about bread")] }))).toBe(
     marked.replace("bread\n", "bread\n# new\n"),
   )
+  expect(parseWithComments("\ufeff! x\nontology: x\n", "obo").ontology.count("Comment")).toBe(1)
 })
 
 test("N-Triples: an edited value has no short form", () => {

@@ -1,0 +1,39 @@
+import { setImmediate } from "node:timers/promises"
+import { expect, test } from "vitest"
+import { newTeamStore } from "../drafts/testDraftStore.ts"
+import type { Axiom } from "../owl/axioms.ts"
+import { rdfs } from "../owl/vocabulary.ts"
+import { SourceTexts } from "../store/SourceTexts.ts"
+import { sourceOf } from "../testTyping.ts"
+import { applySource, checkSource } from "./editSource.ts"
+
+const user = { id: "eve", name: "Eve" }
+const label = (value: string): Axiom => ({
+  type: "AnnotationAssertion",
+  property: rdfs("label"),
+  subject: "x:A",
+  value: { value },
+})
+
+test("what others edit while a very large text is taken over stands in the text, too", async () => {
+  const { start } = await newTeamStore(
+    "x.ofn",
+    'Ontology(<http://x>\nDeclaration(Class(<x:A>))\nAnnotationAssertion(rdfs:label <x:A> "old")\n)',
+  )
+  const open = await start().shared()
+  const shown = await new SourceTexts().written(open, open.format)
+  const many = Array.from({ length: 6000 }, (_, index) => `Declaration(Class(<x:C${index}>))\n`).join("")
+  const text = `${shown.bytes.toString().slice(0, -1)}# many\n${many})`
+  const checked = await checkSource(open, shown, { text, format: open.format, version: open.sourceVersion })
+  const typing = applySource(open, checked, shown, { user, label: "Type", operations: [] })
+  await setImmediate()
+  await open.commit(
+    { added: [label("new")], removed: [label("old")] },
+    { user, label: "Edit", operations: [] },
+  )
+  await typing
+  const now = await sourceOf(open)
+  expect(now).toContain('"new"')
+  expect(now).toContain("# many")
+  expect(now).toContain("<x:C5999>")
+})
