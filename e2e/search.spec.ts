@@ -48,9 +48,9 @@ test("a class is found by its label in another language and in any spelling", as
   const search = page.getByPlaceholder("Search classes...")
   await search.fill("za\u0308hn")
   await expect(row("Drink")).toBeHidden()
-  await expect(row("tooth")).toBeVisible()
+  await expect(row("tooth Zähnchen")).toBeVisible()
   await search.fill("cafe\u0301 izmir")
-  await expect(row("tooth")).toBeHidden()
+  await expect(row("tooth Zähnchen")).toBeHidden()
   await row("Café İzmir").click()
 
   await page
@@ -60,7 +60,7 @@ test("a class is found by its label in another language and in any spelling", as
     .click()
   const dialog = page.getByRole("dialog")
   await dialog.getByRole("textbox").fill("zähn")
-  await expect(dialog.getByRole("treeitem")).toHaveText(["owl:Thing", "tooth"])
+  await expect(dialog.getByRole("treeitem")).toHaveText(["owl:Thing", "toothZähnchen"])
   await page.getByRole("tab", { name: "Class expression editor" }).click()
   await dialog.getByRole("textbox").pressSequentially("not zäh")
   await expect(page.getByRole("listbox", { name: "Suggestions" }).getByRole("option")).toHaveText([
