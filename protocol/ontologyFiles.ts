@@ -26,8 +26,16 @@ export const largeJsonText =
   "JSON-LD of this size cannot be read. Save it as Turtle, RDF/XML or N-Triples: these may have up to 1GB."
 
 export function isOntologyFilePath(path: unknown): path is string {
-  if (typeof path !== "string") return false
-  return (ONTOLOGY_EXTENSIONS as readonly string[]).includes(extensionOf(fileNameIn(path)))
+  return hasExtension(path, ONTOLOGY_EXTENSIONS)
+}
+
+/** The same with archives. */
+export function isUploadPath(path: unknown): path is string {
+  return hasExtension(path, uploadExtensions)
+}
+
+function hasExtension(path: unknown, extensions: readonly string[]): path is string {
+  return typeof path === "string" && extensions.includes(extensionOf(fileNameIn(path)))
 }
 
 /** Of a path of any system. */
@@ -43,8 +51,7 @@ export function listExtensions(extensions: readonly string[] = ONTOLOGY_EXTENSIO
 /** The name of an ontology without a project comes from that of its file. */
 export function withoutExtension(fileName: string): string {
   const extension = extensionOf(fileName)
-  const isKnown = (uploadExtensions as readonly string[]).includes(extension)
-  return isKnown ? fileName.slice(0, -extension.length - 1) : fileName
+  return isUploadPath(fileName) ? fileName.slice(0, -extension.length - 1) : fileName
 }
 
 /** Names that a reader would take for the same one are the same. */

@@ -26,10 +26,15 @@ async function exported(server: Record<string, unknown>, chosenPath: string | nu
 
 test("single failed status requests do not end an export", async () => {
   const answers = [new Response("busy", { status: 502 }), { status: "PROCESSING" }, { status: "COMPLETED" }]
-  const server = { [paths.status]: () => answers.shift(), [paths.download]: new Response("<a> a <b> .") }
+  const server = {
+    [paths.status]: () => answers.shift(),
+    [paths.download]: new Response("\uFEFF<a> a <b> ."),
+  }
   const { outcome, saved } = await exported(server, "/home/ann/wine.ttl")
   expect(outcome).toBe("/home/ann/wine.ttl")
-  expect(saved).toEqual([["file:saveAs", { content: "<a> a <b> .", defaultName: "ontology-export.ttl" }]])
+  expect(saved).toEqual([
+    ["file:saveAs", { content: "\uFEFF<a> a <b> .", defaultName: "ontology-export.ttl" }],
+  ])
 })
 
 test("an export is not done when the user keeps it nowhere", async () => {

@@ -33,7 +33,9 @@ export async function exportOntologyViaJob(
     surroundings.saveFile(content, defaultName)
     return undefined
   }
-  const path = await surroundings.request("file:saveAs", { content: await content.text(), defaultName })
+  // `text()` would take away the mark with which some files begin.
+  const text = new TextDecoder("utf-8", { ignoreBOM: true }).decode(await content.arrayBuffer())
+  const path = await surroundings.request("file:saveAs", { content: text, defaultName })
   if (!path) throw new Error("The export was cancelled.")
   return path
 }

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { mkdtempSync, readdirSync, rmSync, truncateSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
@@ -34,4 +34,21 @@ test("a file counts as changed from what the project has of it, with the text fr
   const changed = await files.readChanged(path)
   expect(changed).toMatchObject({ fileContent: "four" })
   expect(changed).not.toHaveProperty("before")
+
+  // The file was looked at and found unchanged, then a project took in what it had held earlier.
+  await files.noteKnown(path)
+  expect(await files.readChanged(path)).toBeNull()
+  await files.noteKnown(path, signOf(Buffer.from("three")))
+  expect(await files.readChanged(path)).toMatchObject({ fileContent: "four" })
+})
+
+test("a change is told though the copy from before is broken", async () => {
+  const copies = join(folder, "copies")
+  const files = new KnownFiles(openSettingsStore(folder), copies)
+  const path = join(folder, "wine.ttl")
+  writeFileSync(path, "one")
+  await files.noteKnown(path)
+  for (const copy of readdirSync(copies)) truncateSync(join(copies, copy), 12)
+  writeFileSync(path, "two")
+  expect(await files.readChanged(path)).toMatchObject({ fileContent: "two" })
 })

@@ -41,6 +41,7 @@ export class KnownFiles {
     if (known === undefined) return
     const others = Object.entries(this.#signs).filter(([other]) => other !== path)
     const kept = [...others, [path, known] as const].slice(-mostFiles)
+    this.#unchangedSince.delete(path)
     try {
       this.#store.set("fileSigns", Object.fromEntries(kept))
       for (const [other] of others.slice(0, -mostFiles + 1)) await rm(this.#copyOf(other), { force: true })
@@ -70,8 +71,10 @@ export class KnownFiles {
     const writtenAt = (await stat(path).catch(() => undefined))?.ctimeMs
     if (writtenAt === undefined || this.#unchangedSince.get(path) === writtenAt) return null
     if (await this.isChanged(path)) {
-      const copy = await readFile(this.#copyOf(path)).catch(() => undefined)
-      const before = copy && (await promisify(gunzip)(copy))
+      // A copy that was broken off by a kill or a full disk must not keep the change itself from the user.
+      const before = await readFile(this.#copyOf(path))
+        .then(copy => promisify(gunzip)(copy))
+        .catch(() => undefined)
       const isBefore = before !== undefined && signOf(before) === this.#signs[path]
       return { ...readOntologyFilePayload(path), ...(isBefore && { before: before.toString() }) }
     }

@@ -8,7 +8,7 @@ import {
   type OpenDialogOptions,
   shell,
 } from "electron"
-import { isOntologyFilePath, uploadExtensions } from "../../protocol/ontologyFiles.ts"
+import { isOntologyFilePath, isUploadPath, uploadExtensions } from "../../protocol/ontologyFiles.ts"
 import type { DesktopConfig, UpdateInstallResult } from "../../protocol/records.ts"
 import type { AutoUpdater } from "../services/AutoUpdater.ts"
 import type { SyncManager } from "../services/SyncManager.ts"
@@ -20,6 +20,7 @@ import type { RequestHandlers } from "./registerRequestChannels.ts"
 import type { SealedSettings } from "./SealedSettings.ts"
 import type { SettingsStore } from "./SettingsStore.ts"
 import { saveTextFile } from "./saveTextFile.ts"
+import { signOf } from "./signOf.ts"
 
 interface HandlerParts {
   readonly store: SettingsStore
@@ -75,7 +76,8 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
   async function write(path: string, content: string): Promise<boolean> {
     if ((await knownFiles.isChanged(path)) && !(await mayReplaceChanges(path))) return false
     await saveTextFile(path, content)
-    await knownFiles.noteKnown(path)
+    // Others may hold the new file, or change it, at once.
+    await knownFiles.noteKnown(path, signOf(Buffer.from(content)))
     return true
   }
 
@@ -118,7 +120,8 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
     "file:getActivePath": () => files.activePath,
     "file:setActivePath": path => files.setActivePath(path),
     "file:clearActivePath": () => files.setActivePath(""),
-    "file:readChanged": path => knownFiles.readChanged(path),
+    // The page itself says which files are known: it is to get hold of no others.
+    "file:readChanged": path => (isUploadPath(path) ? knownFiles.readChanged(path) : null),
     "file:noteKnown": ({ path, sign }) => knownFiles.noteKnown(path, sign),
     async "file:writeBack"({ path, content }) {
       // Without a question of its own it reaches nothing but the user's ontologies.

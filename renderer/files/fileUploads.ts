@@ -1,5 +1,5 @@
 import {
-  isOntologyFilePath,
+  isUploadPath,
   largeJsonText,
   largestFile,
   largestJson,
@@ -23,7 +23,7 @@ export function refuseFile({ name, size }: Pick<File, "name" | "size">): string 
     return `File too large. Maximum size is 1GB. Your file is ${(size / mebibyte).toFixed(1)}MB`
   }
   if (size > largestJson && /\.jsonld$/i.test(name)) return largeJsonText
-  if (!isOntologyFilePath(name) && !/\.zip$/i.test(name)) {
+  if (!isUploadPath(name)) {
     return `Invalid file type. Only ${listExtensions(uploadExtensions)} files are allowed`
   }
 }
