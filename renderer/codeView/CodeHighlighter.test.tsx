@@ -86,3 +86,17 @@ test("when a button that is gone afterwards has brought another text, the keys g
   rerender(draw("# theirs"))
   expect(document.activeElement).toBe(search)
 })
+
+test("a search goes on when others change the text, and ends when one types into it", async () => {
+  const { rerender } = render(draw("x:a .\nx:b .", { hasUnsavedChanges: false }))
+  const search = screen.getByPlaceholderText<HTMLInputElement>("Search in code...")
+  await userEvent.type(search, "x:b")
+  await screen.findByRole("button", { name: /^Line 2/ })
+  rerender(draw("x:a .\nx:c .\nx:b .", { hasUnsavedChanges: false }))
+  await screen.findByRole("button", { name: /^Line 3/ })
+  rerender(draw("x:a .", { hasUnsavedChanges: false }))
+  await expect.poll(() => screen.queryByRole("button", { name: /^Line/ })).toBeNull()
+  expect(search.value).toBe("x:b")
+  rerender(draw("x:b x:a .", { hasUnsavedChanges: true }))
+  expect(search.value).toBe("")
+})

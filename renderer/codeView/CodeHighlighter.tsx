@@ -133,7 +133,7 @@ export function CodeHighlighter({
   /** Where the user has pressed while the field was away. */
   const pressedLine = useRef<number>(null)
 
-  const search = useCodeSearch(source, format)
+  const search = useCodeSearch(source, format, hasUnsavedChanges)
   const { matches, current } = search
   const errorLines = useMemo(() => parseErrorLines(syntaxError).toSorted((a, b) => a - b), [syntaxError])
   const citedLines = useMemo(
@@ -173,7 +173,7 @@ export function CodeHighlighter({
   }
   useImperativeHandle(ref, () => ({ goToLine, showLine }))
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only news of the matches
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when another match is asked for
   useEffect(() => {
     const line = matches[current]
     if (line === undefined) return
@@ -181,7 +181,7 @@ export function CodeHighlighter({
     const column = found?.index ?? 0
     scrollToLine(line, column)
     field.current?.selectInLine(line, column, found?.[0].length ?? 0)
-  }, [matches, current])
+  }, [search.shown])
 
   const { setListOpen } = search
   // biome-ignore lint/correctness/useExhaustiveDependencies: when a mode begins or ends

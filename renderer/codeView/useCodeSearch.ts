@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react"
+import { useEffect, useRef, useState } from "react"
 import type { SourceText } from "./SourceText.ts"
 import { searchLines } from "./searchLines.ts"
 
@@ -10,14 +10,16 @@ interface Results {
   /** Index into the matches. */
   readonly current: number
   readonly isListOpen: boolean
+  /** Another object whenever the current match is to come into sight. */
+  readonly shown: object
 }
 
-const nothing: Results = { matches: [], current: 0, isListOpen: false }
+const nothing: Results = { matches: [], current: 0, isListOpen: false, shown: {} }
 
 export type CodeSearch = ReturnType<typeof useCodeSearch>
 
-/** The search in a source text. It begins anew with every text. */
-export function useCodeSearch(source: SourceText, format: string) {
+/** The search in a source text. It ends with each typed change and another format, and goes on when the text is refreshed. */
+export function useCodeSearch(source: SourceText, format: string, isTyped: boolean) {
   const [input, setInput] = useState("")
   const [term, setTerm] = useState("")
   const [isCaseSensitive, setCaseSensitive] = useState(false)
@@ -32,11 +34,12 @@ export function useCodeSearch(source: SourceText, format: string) {
     setProgress(null)
   }
 
-  // The lines found are those of the text before.
   const [searched, setSearched] = useState({ source, format })
   if (searched.source !== source || searched.format !== format) {
     setSearched({ source, format })
-    clear()
+    if (isTyped || searched.format !== format) clear()
+    // The lines found are those of the text before.
+    else setResults(known => ({ ...known, matches: known.matches.filter(line => line < source.lineCount) }))
   }
 
   useEffect(() => {
@@ -44,21 +47,31 @@ export function useCodeSearch(source: SourceText, format: string) {
     return () => clearTimeout(timer)
   }, [input])
 
+  /** What the results are for. */
+  const found = useRef("")
   useEffect(() => {
-    setResults(nothing)
+    const search = term && `${isCaseSensitive} ${term}`
+    const isAgain = search === found.current
+    if (!isAgain) setResults(nothing)
+    found.current = isAgain ? search : ""
     setProgress(term ? 0 : null)
     if (!term) return
     let resting: ReturnType<typeof setTimeout> | undefined
-    const search = searchLines(source.text, term, isCaseSensitive, {
+    const running = searchLines(source.text, term, isCaseSensitive, {
       onProgress: setProgress,
       onDone(matches) {
-        setResults({ matches, current: 0, isListOpen: matches.length > 0 })
+        found.current = search
+        setResults(({ current, isListOpen, shown }) =>
+          isAgain
+            ? { matches, current: Math.max(0, Math.min(current, matches.length - 1)), isListOpen, shown }
+            : { matches, current: 0, isListOpen: matches.length > 0, shown: {} },
+        )
         setProgress(100)
         resting = setTimeout(() => setProgress(null), progressRestMs)
       },
     })
     return () => {
-      search.cancel()
+      running.cancel()
       clearTimeout(resting)
     }
   }, [term, source, isCaseSensitive])
@@ -66,7 +79,7 @@ export function useCodeSearch(source: SourceText, format: string) {
   const step = (by: number) =>
     setResults(known => {
       const { length } = known.matches
-      return length === 0 ? known : { ...known, current: (known.current + by + length) % length }
+      return length === 0 ? known : { ...known, current: (known.current + by + length) % length, shown: {} }
     })
 
   return {
@@ -82,6 +95,6 @@ export function useCodeSearch(source: SourceText, format: string) {
     next: () => step(1),
     previous: () => step(-1),
     setListOpen: (isListOpen: boolean) => setResults(known => ({ ...known, isListOpen })),
-    choose: (current: number) => setResults(known => ({ ...known, current, isListOpen: false })),
+    choose: (current: number) => setResults(known => ({ ...known, current, isListOpen: false, shown: {} })),
   }
 }
