@@ -13,3 +13,18 @@ export class Turns {
     await this.#last
   }
 }
+
+/** The same for each of many things, by its name. */
+export class NamedTurns {
+  readonly #last = new Map<string, Promise<void>>()
+
+  run<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
+    const turn = (this.#last.get(name) ?? Promise.resolve()).then(work)
+    const end = () => {
+      if (this.#last.get(name) === last) this.#last.delete(name)
+    }
+    const last = turn.then(end, end)
+    this.#last.set(name, last)
+    return turn
+  }
+}

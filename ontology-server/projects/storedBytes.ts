@@ -2,7 +2,7 @@ import { stat } from "node:fs/promises"
 import { logIn } from "../disk/AppendLog.ts"
 import { Refusal } from "../Refusal.ts"
 import { severalAtOnce } from "../severalAtOnce.ts"
-import { Turns } from "../Turns.ts"
+import { NamedTurns } from "../Turns.ts"
 import type { FileRecord, Memberships, Project } from "./Project.ts"
 import type { IncomingFile, ProjectStore } from "./ProjectStore.ts"
 
@@ -69,7 +69,7 @@ export async function refuseWithoutRoom(
     )
 }
 
-const storing = new Map<string, Turns>()
+const storing = new NamedTurns()
 
 /** Stores a file if there is room: one of a holder's after the other, as files that come together would all find the same room. */
 export async function storeWithinLimit<Result>(
@@ -80,10 +80,7 @@ export async function storeWithinLimit<Result>(
   store: () => Promise<Result>,
 ): Promise<Result> {
   if (limit === undefined) return store()
-  const { id } = holderOf(stored, project)
-  const turns = storing.get(id) ?? new Turns()
-  storing.set(id, turns)
-  return turns.run(async () => {
+  return storing.run(holderOf(stored, project).id, async () => {
     await refuseWithoutRoom(stored, limit, project, incoming)
     return store()
   })

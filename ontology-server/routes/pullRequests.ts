@@ -14,7 +14,7 @@ import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
-import { Turns } from "../Turns.ts"
+import { NamedTurns } from "../Turns.ts"
 import { draftChoices } from "./conflictChoices.ts"
 import { copyOf, draftOf, maySee, operationsIn, ownDraft, snapshotKeyOf } from "./draftsOf.ts"
 import { withImporters } from "./moveImports.ts"
@@ -32,14 +32,9 @@ export function pullRequestRoutes(router: Router, services: Services): void {
   if (desktopMode) return
 
   /** By ontology. Whoever decides about a request sees what others have decided before. */
-  const turns = new Map<string, Turns>()
-  const turnsOf = (pid: string): Turns => {
-    const known = turns.get(pid) ?? new Turns()
-    turns.set(pid, known)
-    return known
-  }
+  const turns = new NamedTurns()
   const inTurn = async <Result>(pid: string, work: () => Promise<Result>): Promise<Result> => {
-    const result = await turnsOf(pid).run(work)
+    const result = await turns.run(pid, work)
     live?.tellPullRequests(pid)
     return result
   }
@@ -85,8 +80,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
     const prs: DraftPullRequest[] = []
     for (const known of requests.toReversed()) {
       const request = withOutcome(known, merged.get(known.id))
-      if (!isDeepStrictEqual(request, known))
-        await turnsOf(params.pid).run(() => noteOutcome(shared, known.id))
+      if (!isDeepStrictEqual(request, known)) await turns.run(params.pid, () => noteOutcome(shared, known.id))
       const isOpen = statusOf(request) === "OPEN"
       if (query.has("status") && !isOpen) continue
       const isOwn = request.author.id === user.id

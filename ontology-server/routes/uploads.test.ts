@@ -41,6 +41,14 @@ test("an ontology without a project keeps its id, unless that stands for somethi
   expect((await server.ask("GET", "/api/projects/my")).body.projects).toHaveLength(1)
 })
 
+test("of two ontologies that come together under one id, none hides the other", async () => {
+  const server = await testServer()
+  const upload = (name: string) => server.ask("POST", "/api/ontology/upload/pets", uploadForm(name, ontology))
+  const answers = await Promise.all(["a.ofn", "b.ofn"].map(upload))
+  expect(answers.map(({ status }) => status).toSorted()).toEqual([200, 409])
+  expect((await server.ask("GET", "/api/projects")).body.myFiles).toHaveLength(1)
+})
+
 test("an ontology is replaced in one step, also when a kill leaves the old one behind", async () => {
   const server = await testServer()
   const upload = (text: string) =>
@@ -91,7 +99,9 @@ test("pieces of a file are checked, may come twice, and make the whole file", as
   // Pages that are not served securely cannot tell the hash.
   expect((await send(1, second, "")).status).toBe(200)
   const stored = { success: true, projectId: "large", filename: "x.ofn" }
-  expect((await send(2, third)).body).toEqual(stored)
+  const together = await Promise.all([send(2, third), send(2, third)])
+  expect(together.map(({ body }) => body)).toEqual([stored, stored])
+  expect((await server.ask("GET", "/api/projects")).body.myFiles).toHaveLength(1)
   expect((await send(2, third)).body).toEqual(stored)
   // A kill may come before the answer is written down.
   await rm(join(server.dataFolder, "chunks"), { recursive: true })

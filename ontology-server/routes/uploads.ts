@@ -12,13 +12,18 @@ import { storeWithinLimit } from "../projects/storedBytes.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
+import { NamedTurns } from "../Turns.ts"
 
 const largestPiece = 20_971_520
+/** By the ids that pages choose: two that come together would else both find theirs free. */
+const storing = new NamedTurns()
 
 /** Ontologies of people without a workspace: each is known by a plain id. */
 export function uploadRoutes(router: Router, services: Services): void {
   const { projects, dataFolder } = services
   const chunks = new ChunkedUploads(dataFolder, largestFile)
+  /** By folder: a piece that is sent again may overtake its first copy. */
+  const pieces = new NamedTurns()
 
   const store = async (
     id: string,
@@ -56,17 +61,19 @@ export function uploadRoutes(router: Router, services: Services): void {
         throw new Refusal("invalid", "This part of an upload has an impossible number.")
       const folder = await chunks.folderFor(user, fields.text("uploadId"))
       const uploadKey = basename(folder)
-      const answer = (await chunks.answerOf(folder)) ?? storedFrom(services, user, uploadKey)
-      if (answer) return answer
-      await chunks.keep(folder, piece.path, index, fields.text("chunkHash", ""))
-      if (index < count - 1) return undefined
-      const join = async (path: string) => {
-        await chunks.join(folder, count, path)
-        return fields.text("fileName")
-      }
-      const stored = await store(params.id, user, fields.text("action", ""), join, uploadKey)
-      await chunks.finish(folder, stored)
-      return stored
+      return await pieces.run(folder, async () => {
+        const answer = (await chunks.answerOf(folder)) ?? storedFrom(services, user, uploadKey)
+        if (answer) return answer
+        await chunks.keep(folder, piece.path, index, fields.text("chunkHash", ""))
+        if (index < count - 1) return undefined
+        const join = async (path: string) => {
+          await chunks.join(folder, count, path)
+          return fields.text("fileName")
+        }
+        const stored = await store(params.id, user, fields.text("action", ""), join, uploadKey)
+        await chunks.finish(folder, stored)
+        return stored
+      })
     } finally {
       await projects.dismiss(piece)
     }
@@ -95,44 +102,46 @@ export async function storePlainOntology(
   { replace = false, uploadKey }: { readonly replace?: boolean; readonly uploadKey?: string } = {},
 ): Promise<{ projectId: string; fileId: string; filename: string }> {
   const { projects, imports, ontologies, release, web } = services
-  return takeOntologyFile(projects, receive, async (received, name) => {
-    const holder = projects.projectOf(id)
-    const isOwn = holder?.record.plainId === id && holder.record.ownerId === user.id
-    const [former] = isOwn ? holder.files.values() : []
-    if (former && !replace)
-      throw new Refusal("conflict", `You have an ontology “${former.name}” already.`, {
-        success: false,
-        isDuplicate: true,
-        projectId: id,
-        filename: former.name,
-      })
-    const owned = { workspaceId: "", ownerId: user.id }
-    const store = async () => {
-      const isFree = !id.includes("--") && (!holder || isOwn)
-      const plainId = isFree ? id : `${id.replaceAll("-", "")}${newId(6)}`
-      const { record } = isOwn
-        ? holder
-        : await projects.create({
-            workspaceId: "",
-            plainId,
-            name,
-            description: "",
-            ownerId: user.id,
-            visibility: "PRIVATE",
-            members: [{ userId: user.id, username: user.name, email: user.email, role: "OWNER" }],
-          })
-      const file = await projects.addFile(record.id, received, name, user, {
-        uploadKey,
-        ...(former && { replaces: former.id, release }),
-      })
-      return { plainId, file }
-    }
-    const { plainId, file } = await storeWithinLimit(services, web?.storageLimit, owned, received, store)
-    const stored = projects.find(plainId)
-    if (stored) await imports.announce(stored)
-    ontologies.open(plainId).catch(() => {}) // The import's record says why.
-    return { projectId: plainId, fileId: file.id, filename: name }
-  })
+  return takeOntologyFile(projects, receive, (received, name) =>
+    storing.run(id, async () => {
+      const holder = projects.projectOf(id)
+      const isOwn = holder?.record.plainId === id && holder.record.ownerId === user.id
+      const [former] = isOwn ? holder.files.values() : []
+      if (former && !replace)
+        throw new Refusal("conflict", `You have an ontology “${former.name}” already.`, {
+          success: false,
+          isDuplicate: true,
+          projectId: id,
+          filename: former.name,
+        })
+      const owned = { workspaceId: "", ownerId: user.id }
+      const store = async () => {
+        const isFree = !id.includes("--") && (!holder || isOwn)
+        const plainId = isFree ? id : `${id.replaceAll("-", "")}${newId(6)}`
+        const { record } = isOwn
+          ? holder
+          : await projects.create({
+              workspaceId: "",
+              plainId,
+              name,
+              description: "",
+              ownerId: user.id,
+              visibility: "PRIVATE",
+              members: [{ userId: user.id, username: user.name, email: user.email, role: "OWNER" }],
+            })
+        const file = await projects.addFile(record.id, received, name, user, {
+          uploadKey,
+          ...(former && { replaces: former.id, release }),
+        })
+        return { plainId, file }
+      }
+      const { plainId, file } = await storeWithinLimit(services, web?.storageLimit, owned, received, store)
+      const stored = projects.find(plainId)
+      if (stored) await imports.announce(stored)
+      ontologies.open(plainId).catch(() => {}) // The import's record says why.
+      return { projectId: plainId, fileId: file.id, filename: name }
+    }),
+  )
 }
 
 /** What was answered to an upload that is sent again, should the answer not have been written down. */
