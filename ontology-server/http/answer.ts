@@ -80,9 +80,10 @@ export async function answer(
     const { findDraft } = gate
     const inDraft =
       findDraft !== undefined && pid !== undefined && followsDraft(route.name) && speakOfDraft(fields)
+    // A long body takes its time, and rights may be others by then.
+    if (pid !== undefined)
+      checkOntology(pid, user, !inDraft && right === "draft" && followsDraft(route.name) ? "edit" : right)
     if (inDraft) params.pid = (await findDraft(pid, user, right !== "read")) ?? pid
-    else if (pid !== undefined && right === "draft" && followsDraft(route.name))
-      checkOntology(pid, user, "edit")
     const isWrite = !route.reads && !isRead(method)
     if (isWrite) await gate.checkFolder()
     const result = await route.handler({ params, ...fields, user, inDraft, request, response })

@@ -1,9 +1,12 @@
+import { once } from "node:events"
 import { readdir, readFile, writeFile } from "node:fs/promises"
-import { request } from "node:http"
+import { type IncomingMessage, request } from "node:http"
 import { join } from "node:path"
 import { crc32, deflateRawSync } from "node:zlib"
 import { expect, test } from "vitest"
+import { tokenFor } from "../testPeople.ts"
 import { type TestServer, testServer, uploadForm } from "../testServer.ts"
+import { teamWithPets } from "../testTeam.ts"
 import { webServer } from "../testWebServer.ts"
 
 const turtle = "<http://x.org/> a <http://www.w3.org/2002/07/owl#Ontology> ."
@@ -107,6 +110,28 @@ test("a file that is too large is refused before it is sent, a torn upload leave
   expect(await send(900, start)).toBeUndefined()
   await expect.poll(() => readdir(join(server.dataFolder, "incoming"))).toEqual([])
   expect((await server.ask("GET", `/api/projects/${id}/files`)).body.files).toEqual([])
+})
+
+test("whoever has lost the right to a project during an upload stores nothing there", async () => {
+  const { as, port, dataFolder, projectId, pid } = await teamWithPets()
+  const form = new Response(uploadForm("new.ttl", turtle))
+  const [headers, body] = [Object.fromEntries(form.headers), Buffer.from(await form.arrayBuffer())]
+  const uploads = [`/api/projects/${projectId}/files`, `/api/ontology/${pid}/replace`].map(path => {
+    const upload = request({
+      port,
+      path,
+      method: "POST",
+      headers: { ...headers, "Content-Length": body.length, Authorization: `Bearer ${tokenFor("eve")}` },
+    })
+    upload.write(body.subarray(0, 100))
+    return { upload, answer: once(upload, "response") as Promise<[IncomingMessage]> }
+  })
+  await expect.poll(() => readdir(join(dataFolder, "incoming"))).toHaveLength(2)
+  await as("olga", "DELETE", `/api/projects/${projectId}/members/eve`)
+  for (const { upload, answer } of uploads) {
+    upload.end(body.subarray(100))
+    expect((await answer)[0].statusCode).toBe(403)
+  }
 })
 
 async function storedTexts({ dataFolder }: TestServer): Promise<string[]> {

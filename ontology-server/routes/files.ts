@@ -51,6 +51,8 @@ export function fileRoutes(router: Router, services: Services): void {
       if (isPlain) return storePlainOntology(services, params.projectId, user, receive)
       const { record } = access.require(project, user, "upload")
       return takeOntologyFile(projects, receive, async (received, name) => {
+        // It may have taken an hour to come.
+        access.require(projects.get(params.projectId), user, "upload")
         const file = await storeWithinLimit(services, services.web?.storageLimit, record, received, () =>
           projects.addFile(params.projectId, received, name, user),
         )

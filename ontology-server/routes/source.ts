@@ -32,7 +32,7 @@ type WholeText = Exclude<RouteAnswer<"GET /api/ontology/{pid}/content">, Unwrita
 
 /** The ontology as text: to read, to edit, and with what others put into it. */
 export function sourceRoutes(router: Router, services: Services): void {
-  const { texts, projects, imports } = services
+  const { texts, projects, imports, access, drafts } = services
   const clashes = new WeakMap<
     OpenOntology,
     { readonly version: number; readonly answer: UnsatisfiableQuickReply }
@@ -94,11 +94,14 @@ export function sourceRoutes(router: Router, services: Services): void {
   }
 
   router.on("POST /api/ontology/{pid}/replace", context => {
-    const { params, user } = context
+    const { params, user, inDraft } = context
     return takeOntologyFile(
       projects,
       path => receiveFile(context, path),
       async (received, name) => {
+        // It may have taken an hour to come.
+        const shared = projects.projectOf(drafts.ontologyOf(params.pid))
+        access.require(shared, user, inDraft ? "draft" : "edit")
         const bytes = await readFile(received.path)
         const stored = projects.find(params.pid)
         const project = projects.projectOf(params.pid)
