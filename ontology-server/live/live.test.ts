@@ -71,8 +71,8 @@ test("everybody hears of an edit, with what differs since and the words for a no
   })
 })
 
-test("whoever made a change hears what others write about it", async () => {
-  const { pid, as, addClass, openPage } = await annsServer()
+test("whoever made a change hears what others write about it, while they may see it", async () => {
+  const { projectId, pid, as, addClass, openPage } = await annsServer()
   const [ann, ben] = [await openPage("ann"), await openPage("ben")]
   const [toAnn, toBen] = [ann, ben].map(page => page.listen("/user/queue/comments", ""))
   for (const page of [ann, ben]) await page.settled()
@@ -82,6 +82,10 @@ test("whoever made a change hears what others write about it", async () => {
   await as("ben", "POST", comments, { text: "Which beets?" })
   await expect.poll(() => toAnn).toHaveLength(1)
   expect(toAnn).toMatchObject([{ username: "ben", text: "Which beets?", about: "Create class Borscht" }])
+  const hers = (await addClass("ben", "Ramen")).change.changeSetId
+  await as("ann", "DELETE", `/api/projects/${projectId}/members/ben`)
+  await as("ann", "POST", `/api/ontology/${pid}/changes/${hers}/comments`, { text: "Among ourselves" })
+  await ben.settled()
   expect(toBen).toEqual([])
 })
 

@@ -33,8 +33,8 @@ export interface LiveServices extends Pick<Live, "accept" | "users" | "close"> {
   readonly presence: Presence
   /** Tells of the edits of an ontology or draft that has just come into memory. */
   follow(open: OpenOntology): void
-  /** To whoever made the change that somebody has written about. */
-  tellComment(authorId: string, comment: CommentNews): void
+  /** To whoever made the change that somebody has written about, while they may see it. */
+  tellComment(ontologyId: string, authorId: string, comment: CommentNews): void
   tellShare(share: Omit<ShareNotification, "id" | "timestamp">): void
   /** Those of an ontology are not what they were. A decision is told to the author. */
   tellPullRequests(ontologyId: string, decision?: PullRequestNews["decision"], authorId?: string): void
@@ -162,8 +162,9 @@ export function openLive(sources: LiveSources): LiveServices {
       const isFor = ({ id }: User) => authorId === undefined || id === authorId
       live.tell("/topic/pull-requests/{pid}", projectId, { projectId, decision }, isFor)
     },
-    tellComment(authorId, comment) {
-      live.tell("/user/queue/comments", "", comment, ({ id }) => id === authorId)
+    tellComment(ontologyId, authorId, comment) {
+      const isFor = (user: User) => user.id === authorId && may(user, "read", ontologyId)
+      live.tell("/user/queue/comments", "", comment, isFor)
     },
     tellShare(share) {
       const isFor = ({ email }: User) => sameEmail(email, share.sharedWithEmail ?? "")

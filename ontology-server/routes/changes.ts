@@ -160,7 +160,7 @@ export function changeRoutes(router: Router, services: Services): void {
         const { set } = entry
         const author = set.publishes?.author ?? set.user.id
         const news = { userId: user.id, username: user.name, text, about: set.label }
-        if (author !== user.id) services.live?.tellComment(author, news)
+        if (author !== user.id) services.live?.tellComment(params.pid, author, news)
         return { success: true }
       }),
     { needs: "read" },
