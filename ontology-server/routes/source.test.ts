@@ -261,6 +261,9 @@ test("shows pages of the same text, and a text put in its place until the next c
     cached: true,
   })
   expect((await source("rdfxml")).content).toContain("urn:citation:A1")
+  // An edit that is refused when it was made in part changes nothing.
+  const ops = [{ type: "createClass", iri: "http://x.org/p#Owl" }, { type: "unknown" }]
+  expect((await ask("POST", "/api/ontology/mutations/{pid}", { ops })).status).toBe(400)
   expect(await source("turtle")).toMatchObject({ content: "# mine", cached: true })
   await save(content, "turtle")
   expect(await source("turtle")).toMatchObject({ content, cached: false })

@@ -62,7 +62,7 @@ const mostBytes = 256 * 1024 * 1024
 interface Texts {
   /** In which the source view was last shown. */
   shownFormat?: OntologyFormat
-  /** Of the ontology when they were written. */
+  /** Of the ontology that they tell of. */
   version: number
   readonly written: Map<OntologyFormat, Promise<SourceText>>
   /** What people have put in the place of written texts, each for themselves. */
@@ -84,11 +84,7 @@ export class SourceTexts {
 
   /** What the server itself writes. */
   written(open: OpenOntology, format: OntologyFormat): Promise<SourceText> {
-    const texts = this.#textsOf(open)
-    // Comments change without the axioms, and in a draft also with those of the shared ontology.
-    if (texts.version !== open.sourceVersion) this.#dropWritten(open, texts)
-    texts.version = open.sourceVersion
-    const { written } = texts
+    const { written } = this.#textsOf(open)
     const known = written.get(format)
     if (known) return known
     const text = this.#write(open, format)
@@ -179,22 +175,25 @@ export class SourceTexts {
 
   /** Forgets what was shown: somebody has saved a text. */
   drop(open: OpenOntology): void {
-    const texts = this.#textsOf(open)
-    this.#dropWritten(open, texts)
-    texts.replaced.clear()
-  }
-
-  #dropWritten(open: OpenOntology, { written }: Texts): void {
+    const { written, replaced } = this.#textsOf(open)
     const kept = this.#keptOf(open)
     for (const text of written.values()) kept.get(text)?.()
+    replaced.clear()
   }
 
   #textsOf(open: OpenOntology): Texts {
-    const known = this.#texts.get(open)
-    if (known) return known
-    const texts: Texts = { version: 0, written: new Map(), replaced: new Map() }
+    const texts = this.#texts.get(open) ?? this.#begin(open)
+    if (texts.version === open.sourceVersion) return texts
+    texts.version = open.sourceVersion
+    this.drop(open)
+    return texts
+  }
+
+  #begin(open: OpenOntology): Texts {
+    const texts: Texts = { version: open.sourceVersion, written: new Map(), replaced: new Map() }
     this.#texts.set(open, texts)
-    open.onChange(() => this.drop(open))
+    // An edit that is refused, or only tried, is taken back at once, and then nothing has changed.
+    open.onChange(() => queueMicrotask(() => this.#textsOf(open)))
     return texts
   }
 
