@@ -51,6 +51,11 @@ export function rangeWithComments(
   const isFirst = Buffer.byteLength(space) === start
   // Something else stands on the same line.
   if (!space.includes("\n") && !isFirst) return { start: start - /[ \t]*$/.exec(space)![0].length, end }
+  const lineFeed = bytes.indexOf(10, end)
+  const rest = bytes.toString("latin1", end, lineFeed < 0 ? bytes.length : lineFeed)
+  const next = rest.search(/[^ \t\r]/)
+  // What follows on the same line would end up behind the comment of another one.
+  if (next >= 0 && !style.isComment(rest)) return { start, end: end + next }
   const above = withoutSpaceBehind(space.slice(0, ownCommentStart(space, style)))
   const from = start - Buffer.byteLength(space.slice(above.length))
   let to = end

@@ -809,6 +809,13 @@ test("a comment comes below the mark of an encoding and below the first one", ()
   expect(parseWithComments("\ufeff! x\nontology: x\n", "obo").ontology.count("Comment")).toBe(1)
 })
 
+test("Turtle: a comment of the file leaves those below it with their class when it goes back to its place", () => {
+  const text = turtle.replace("# the flat one\n", "# flat things\n\n# the flat one\n")
+  const moved = turtle.replace("# the flat one\n", "# the flat one\n# flat things\n")
+  const change: Change = ontology => differenceOf(ontology, parseWithComments(text).ontology)
+  expect(patched(moved, "turtle", change)).toBe(text)
+})
+
 test("N-Triples: an edited value has no short form", () => {
   const [a, property] = [x("A"), x("says")]
   const text = `<${a}> <${property}> "a" .\n<${property}> <http://www.w3.org/1999/02/22-rdf-syntax-ns#type> <http://www.w3.org/2002/07/owl#AnnotationProperty> .\n`

@@ -26,7 +26,7 @@ export function placeComments(text: BlockText, comments: TextComments, ontology:
   const edits = [
     ...setApart(text.bytes, comments, torn),
     ...cutLines(text, surplus),
-    ...new Insertions(text, comments, missing, surplus, ontology).edits(),
+    ...new Insertions(text, comments, { missing, surplus, torn }, ontology).edits(),
   ]
   return edits.sort((one, other) => one.at - other.at || one.removed.length - other.removed.length)
 }
@@ -54,9 +54,12 @@ function compareComments(text: BlockText, comments: TextComments, ontology: Onto
   const surplus = new Set([...here.values()].flat())
   // What stood between a comment of the file and the next block is gone.
   const torn = new Set<PlacedComment>()
-  for (const line of surplus) {
+  for (const line of [...surplus].sort((one, other) => one.start - other.start)) {
     const { comment, text: words } = line
     if (comment.start > text.outline.starts[comment.block]!) continue
+    // Those above would go with it.
+    const above = comments.aloneAbove(comment.rows.start)
+    if (above?.isOwn && !torn.has(above)) continue
     const index = missing.findIndex(({ subject, text }) => subject === wholeFile && writable(text) === words)
     if (index < 0) continue
     missing.splice(index, 1)
@@ -155,6 +158,7 @@ class Insertions {
   readonly #missing = new Map<string, Comment[]>()
   readonly #kept = new Map<string, FoundLine[]>()
   readonly #gone: ReadonlySet<PlacedComment>
+  readonly #torn: ReadonlySet<PlacedComment>
   readonly #blocks: ReadonlyMap<Iri, readonly number[]>
   readonly #spots = new Map<string, FilledSpot>()
   readonly #placed = new Map<string, { readonly spot: FilledSpot; readonly comment: string[] }>()
@@ -164,14 +168,14 @@ class Insertions {
   constructor(
     text: BlockText,
     comments: TextComments,
-    missing: readonly Comment[],
-    surplus: ReadonlySet<FoundLine>,
+    { missing, surplus, torn }: ReturnType<typeof compareComments>,
     ontology: Ontology,
   ) {
     this.#text = text
     this.#comments = comments
     this.#ontology = ontology
     this.#writable = text.outline.signs.writable ?? (line => line)
+    this.#torn = torn
     this.#gone = new Set([...surplus].map(({ comment }) => comment))
     for (const line of comments.lines) {
       if (surplus.has(line)) continue
@@ -357,7 +361,7 @@ class Insertions {
     let at = row
     for (;;) {
       const above = this.#comments.aloneAbove(at)
-      if (above && (passesTitle || !titles.has(above))) {
+      if (above && !this.#torn.has(above) && (passesTitle || !titles.has(above))) {
         at = above.rows.start
         continue
       }
