@@ -82,6 +82,31 @@ test("classes that are typed one after the other all stand below their parent", 
   await expect(row("Harvest")).toHaveAttribute("aria-level", "3")
 })
 
+test("a dialog that is closed before its answer has come leaves all keys to the page", async ({
+  window: page,
+  server,
+}) => {
+  const { row } = await openFarAway(page, server)
+  await row("Season").click()
+  const answer = await holdEdits(page)
+  const add = async (name: string, key: string) => {
+    await page.keyboard.press("Control+e")
+    await expect(page.getByRole("dialog").getByLabel("Class Name")).toBeFocused()
+    await page.keyboard.type(name)
+    await page.keyboard.press(key)
+  }
+  await add("Spring", "Enter")
+  await expect(page.getByRole("dialog").getByRole("button", { name: /Creat/ })).toHaveAttribute(
+    "aria-busy",
+    "true",
+  )
+  await page.getByRole("button", { name: "Cancel" }).click()
+  await expect(page.getByRole("dialog")).toBeHidden()
+  await add("Autumn", "Enter")
+  answer()
+  for (const name of ["Spring", "Autumn"]) await expect(row(name)).toBeVisible()
+})
+
 test("what is said of owl:Thing stands there at once; undo waits for a deletion that is under way", async ({
   window: page,
   server,

@@ -59,7 +59,7 @@ export function useSubmission(onDone: () => void): Submission {
       setRunning(true)
       setLate(false)
       setPatient(false)
-      noteSaving(result)
+      noteSaving(result, () => isShown.current)
       result.then(
         () => isShown.current && onDone(),
         error => {

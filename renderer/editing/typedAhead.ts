@@ -15,9 +15,12 @@ interface Waiting {
 /** In the order of the keys; a function only wants to know when all before it are done. */
 const waiting: (Waiting | (() => void))[] = []
 const closings = new MutationObserver(goOn)
-const savings = new Set<Promise<unknown>>()
+/** What dialogs save, and whether each of them is still there: people close one that takes too long. */
+const savings = new Map<Promise<unknown>, () => boolean>()
 let isComposing = false
 let isGoingOn = false
+/** While a kept command is given to whoever runs it, who must not keep it once more. */
+let isPressingKey = false
 /** Where the dialog that has closed gave the focus back to; React then returns it to the field that had it before. */
 let home: HTMLElement | undefined
 let rest: ReturnType<typeof setTimeout> | undefined
@@ -29,7 +32,7 @@ const typingPause = 500
 const reactionTime = 1000
 
 function isDialogSaving(): boolean {
-  return savings.size > 0
+  return [...savings.values()].some(isShown => isShown())
 }
 
 /** Whether keys are for a dialog alone. One that only saves leaves undo to the ontology. */
@@ -45,24 +48,25 @@ export function isPastTyping(): boolean {
 /** Also those that have yet to open for commands pressed before. */
 export async function dialogsSaved(): Promise<void> {
   if (waiting.length > 0) await new Promise<void>(resolve => waiting.push(resolve))
-  await Promise.allSettled(savings)
+  await Promise.allSettled(savings.keys())
 }
 
-/** For a dialog that stays until something is saved. */
-export function noteSaving(result: Promise<unknown>): void {
-  savings.add(result)
+/** For a dialog that stays until something is saved, unless it is closed before. */
+export function noteSaving(result: Promise<unknown>, isShown: () => boolean): void {
+  savings.set(result, isShown)
   const end = () => {
     savings.delete(result)
     awaitRest()
   }
   result.then(end, () => {
-    failedAt = performance.now()
+    if (isShown()) failedAt = performance.now()
     end()
   })
 }
 
 /** Keeps a command for later while a dialog saves; otherwise it is the caller's to run. */
 export function typeAhead(command: KeyboardEvent): boolean {
+  if (isPressingKey) return false
   const hasJustFailed = isDialogOpen() && performance.now() - failedAt < reactionTime
   if (!isDialogSaving() && !isTypingAhead() && !hasJustFailed) return false
   command.preventDefault()
@@ -151,5 +155,10 @@ async function goOn(): Promise<void> {
 
 /** False when somebody has taken the key. */
 function pressKey(key: KeyboardEventInit): boolean {
-  return (document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent("keydown", key))
+  isPressingKey = true
+  try {
+    return (document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent("keydown", key))
+  } finally {
+    isPressingKey = false
+  }
 }
