@@ -1,6 +1,6 @@
 import { type FileHandle, open } from "node:fs/promises"
 import { promisify } from "node:util"
-import { crc32, inflate } from "node:zlib"
+import { constants, crc32, inflate } from "node:zlib"
 import { isFormerComment, linesOf } from "../owl/comments.ts"
 import type { BodyPosition } from "./AppendLog.ts"
 import { isMissing } from "./isMissing.ts"
@@ -126,7 +126,7 @@ export class LogFile {
     const bytes = Buffer.alloc(beginning.knownLength)
     await this.#file.read(bytes, 0, bytes.length, known)
     try {
-      return { beginning, known: JSON.parse((await unpack(bytes)).toString()) }
+      return { beginning, known: JSON.parse((await unpack(bytes, { chunkSize: pieceLength })).toString()) }
     } catch {
       return undefined
     }
@@ -184,7 +184,9 @@ export class LogFile {
   async #unpack({ length, at, packedLength }: PackedBlock): Promise<Buffer> {
     const packed = Buffer.alloc(packedLength)
     await this.#file.read(packed, 0, packedLength, firstLineLength + at)
-    const text = await unpack(packed).catch(() => undefined)
+    const text = await unpack(packed, { chunkSize: Math.max(length, constants.Z_MIN_CHUNK) }).catch(
+      () => undefined,
+    )
     // When it is damaged, one line that nobody can read.
     return text?.length === length ? text : Buffer.alloc(length).fill(lineEnd, length - 1)
   }

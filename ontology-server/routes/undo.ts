@@ -193,11 +193,11 @@ export async function takeNamedStep(
  */
 function stepsFor({ history, isOwn }: OwnHistory, direction: Direction, count = 1): readonly HistoryEntry[] {
   const found: HistoryEntry[] = []
-  for (const isMeant of [true, false])
-    for (const entry of history.next(direction, id => isOwn({ id, name: "" }) === isMeant)) {
-      if (found.length === count) break
-      found.push(entry)
-    }
+  for (const isMeant of [true, false]) {
+    if (found.length === count) break
+    for (const entry of history.next(direction, id => isOwn({ id, name: "" }) === isMeant))
+      if (found.push(entry) === count) break
+  }
   return found
 }
 

@@ -586,9 +586,10 @@ function madeIn({ turns }: HistoryEntry): number {
 }
 
 function numbersIn(text: string): number[] {
-  const numbers: number[] = []
+  const packed = new Int32Array(bytesIn(text))
+  const numbers = new Array<number>(packed.length)
   // Much faster than `Array.from`.
-  for (const number of new Int32Array(bytesIn(text))) numbers.push(number)
+  for (let index = 0; index < packed.length; index++) numbers[index] = packed[index]!
   return numbers
 }
 

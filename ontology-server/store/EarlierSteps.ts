@@ -1,5 +1,5 @@
 import { closeSync, openSync, readSync } from "node:fs"
-import { inflateSync } from "node:zlib"
+import { constants, inflateSync } from "node:zlib"
 import type { LogEntry } from "../disk/AppendLog.ts"
 import {
   firstLineLength,
@@ -57,7 +57,7 @@ export class EarlierSteps {
     return page
   }
 
-  #read({ at, packedLength, from }: PackedBlock): readonly LogEntry<HistoryStep>[] {
+  #read({ at, packedLength, from, length }: PackedBlock): readonly LogEntry<HistoryStep>[] {
     const packed = Buffer.alloc(packedLength)
     try {
       const file = openSync(this.#path, "r")
@@ -66,7 +66,9 @@ export class EarlierSteps {
       } finally {
         closeSync(file)
       }
-      return [...linesIn(inflateSync(packed), from)].flatMap(({ head, isWhole, body }) => {
+      return [
+        ...linesIn(inflateSync(packed, { chunkSize: Math.max(length, constants.Z_MIN_CHUNK) }), from),
+      ].flatMap(({ head, isWhole, body }) => {
         const record = isWhole && readLogged<LogRecord>(head)
         return record && isStep(record) ? [{ head: record, body }] : []
       })

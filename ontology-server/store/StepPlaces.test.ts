@@ -16,7 +16,7 @@ test("only steps are packed that the stored file holds and that are not among th
   for (let step = 1; step <= 12; step++)
     places.note(new Date(step * 1000).toISOString(), { offset: step * 10, length: 9 })
   const packable = (from: number, stored: number) => places.packable(from, stored * 1000)
-  // Five at once; then three are left besides the latest four; of these the file has to know all and the one behind them.
+  // Five at once; then three are left besides the latest four. The file has to know them and the one behind them.
   expect([packable(0, 12), packable(60, 12), packable(60, 9), packable(60, 8)]).toEqual([60, 90, 90, 80])
-  expect([packable(60, 7), packable(90, 12), packable(0, 0)]).toEqual([undefined, undefined, undefined])
+  expect([packable(60, 7), packable(90, 12), packable(0, 0)]).toEqual([70, undefined, undefined])
 })

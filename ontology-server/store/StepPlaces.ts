@@ -1,11 +1,8 @@
 import type { BodyPosition } from "../disk/AppendLog.ts"
 import { endOf, type LogBeginning } from "../disk/LogFile.ts"
 
-/**
- * So many steps stay in a log, and up to half as many again until it is worth while to pack these; more at a time would take much
- * memory.
- */
-export const logLength = { kept: 15_000, packedAtOnce: 50_000 }
+/** So many steps stay in a log, and a tenth as many again until it is worth while to pack these; more at a time would take much memory. */
+export const logLength = { kept: 10_000, packedAtOnce: 50_000 }
 
 /** When the steps of a log were made and where their lines end, so that nobody has to read it from the beginning. */
 export class StepPlaces {
@@ -45,7 +42,7 @@ export class StepPlaces {
       this.#upTo(this.#times, version) - 1,
       first + packedAtOnce,
     )
-    return last - first < kept / 2 ? undefined : this.#ends[last - 1]
+    return last - first < kept / 10 ? undefined : this.#ends[last - 1]
   }
 
   #upTo(sorted: readonly number[], value: number): number {
