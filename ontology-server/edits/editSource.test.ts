@@ -2,10 +2,12 @@ import { setImmediate } from "node:timers/promises"
 import { expect, test } from "vitest"
 import { newTeamStore } from "../drafts/testDraftStore.ts"
 import type { Axiom } from "../owl/axioms.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
 import { rdfs } from "../owl/vocabulary.ts"
 import { SourceTexts } from "../store/SourceTexts.ts"
 import { sourceOf } from "../testTyping.ts"
 import { applySource, checkSource } from "./editSource.ts"
+import { threadTasks } from "./revisions.ts"
 
 const user = { id: "eve", name: "Eve" }
 const label = (value: string): Axiom => ({
@@ -36,4 +38,15 @@ test("what others edit while a very large text is taken over stands in the text,
   expect(now).toContain('"new"')
   expect(now).toContain("# many")
   expect(now).toContain("<x:C5999>")
+})
+
+test("a comment that is typed in another format is kept as the file can hold it", () => {
+  const before = Buffer.from("<x:A> a <http://www.w3.org/2002/07/owl#Class> .\n")
+  const commentsIn = (stored: OntologyFormat) => {
+    const { changes } = threadTasks.revise(before, Buffer.from(`# a -- b\n\n${before}`), "turtle", stored)
+    return "isPacked" in changes ? [] : changes.added.map(axiom => axiom.type === "Comment" && axiom.text)
+  }
+  expect(commentsIn("functional")).toEqual(["a -- b"])
+  expect(commentsIn("rdfxml")).toEqual(["a - - b"])
+  expect(commentsIn("jsonld")).toEqual([])
 })

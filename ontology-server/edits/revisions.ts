@@ -1,11 +1,12 @@
 import { type Axiom, type AxiomChanges, type AxiomType, wholeFile } from "../owl/axioms.ts"
 import { inHead } from "../owl/comments.ts"
 import { differenceOf } from "../owl/differenceOf.ts"
-import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
+import { axiomFormats, hasComments, type OntologyFormat } from "../owl/formats.ts"
 import { inPairs } from "../owl/inPairs.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { bufferOn } from "../owl/ontologyTasks.ts"
 import { areMany, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
+import { withoutHyphens } from "../owl/xmlText.ts"
 import { inconsistencyOf } from "../reasoning/inconsistencyOf.ts"
 import { parseWithComments } from "../texts/readWithComments.ts"
 import { atOnce } from "../timeSlices.ts"
@@ -45,8 +46,13 @@ function revise(
   const isKept = (axiom: Axiom) =>
     format === stored ||
     axiom.type !== "Comment" ||
-    (axiom.subject === wholeFile && axiom.near?.split("\n").includes(inHead))
-  const [added, removed] = [difference.added.filter(isKept), difference.removed.filter(isKept)]
+    (hasComments(stored) && axiom.subject === wholeFile && axiom.near?.split("\n").includes(inHead))
+  const isXml = stored === "rdfxml" || stored === "owlxml"
+  // As the file will say it: else nobody could take it away again.
+  const written = (axiom: Axiom) =>
+    isXml && axiom.type === "Comment" ? { ...axiom, text: withoutHyphens(axiom.text) } : axiom
+  const added = difference.added.filter(isKept).map(written)
+  const removed = difference.removed.filter(isKept)
   const changes = { added: axiomFormats.includes(stored) ? added : added.flatMap(inPairs), removed }
   return {
     changes: areMany(changes) ? atOnce(packChanges(changes)) : changes,

@@ -4,14 +4,13 @@ import type { LargeEdit } from "../changes/largeChanges.ts"
 import { makeEdits } from "../changes/makeEdits.ts"
 import { OntologyCopy } from "../changes/OntologyCopy.ts"
 import { withoutComments } from "../owl/comments.ts"
-import type { OntologyFormat } from "../owl/formats.ts"
+import { hasComments, type OntologyFormat } from "../owl/formats.ts"
 import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
 import { bufferOn } from "../owl/ontologyTasks.ts"
 import { ontologyBytes } from "../owl/ontologyText.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { NamedOntology } from "../store/NamedOntology.ts"
 import { layOut } from "../texts/changeText.ts"
-import { patchers } from "../texts/patchers.ts"
 import { bringUpToDate, completeText } from "../texts/patchText.ts"
 import { parseWithComments } from "../texts/readWithComments.ts"
 import { atOnce } from "../timeSlices.ts"
@@ -99,5 +98,5 @@ function merge(target: PackedOntology, format: OntologyFormat, file: MergedFile,
 /** The ontology in a file that is to be merged into another one, with its comments where the target's format has any. */
 export function readMerged({ path }: MergedFile, target: OntologyFormat): Ontology {
   const bytes = readFileSync(path)
-  return (patchers[target] ? parseWithComments(bytes) : parseOntology(bytes)).ontology
+  return (hasComments(target) ? parseWithComments(bytes) : parseOntology(bytes)).ontology
 }

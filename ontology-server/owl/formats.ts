@@ -18,3 +18,8 @@ export const axiomFormats: readonly OntologyFormat[] = ["functional", "owlxml", 
 export function isOntologyFormat(name: string): name is OntologyFormat {
   return Object.hasOwn(formats, name)
 }
+
+/** Whether its texts can hold comments. */
+export function hasComments(format: OntologyFormat): boolean {
+  return format !== "jsonld"
+}

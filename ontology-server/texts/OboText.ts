@@ -224,7 +224,7 @@ class OboText implements BlockText {
         }
       }
     }
-    for (const subject of new Set(surplus.map(axiom => subjectIn(ontology, axiom))))
+    for (const subject of new Set([...surplus, ...missing].map(axiom => subjectIn(ontology, axiom))))
       if (subject >= 0 && this.#isMerged(subject, ontology))
         lost.push(...ontology.nodesNaming(subject).filter(axiom => subjectIn(ontology, axiom) === subject))
     const lacking = [...new Set([...missing, ...lost])].filter(axiom => !kept.has(axiom))

@@ -84,10 +84,12 @@ export function changeRdfXml(
       behind.set(place, (behind.get(place) ?? "") + lineEnd + inner + layout.property(property, inner))
     const last = children.at(-1)
     const bottom = last ? endOfTrail(last.end) : open.end
+    let tagName = /^<([^\s/>]+)/.exec(text.text(open))![1]!
     if (head && (cut.has(head) || replaced.has(head))) {
       const type = replaced.get(head)
       const name = typeof type === "string" ? layout.nameFor(type) : undefined
-      renameElement(open.start, end, name ?? layout.nameFor(rdf("Description")) ?? "rdf:Description")
+      tagName = name ?? layout.nameFor(rdf("Description")) ?? "rdf:Description"
+      renameElement(open.start, end, tagName)
       if (type !== undefined && name === undefined) add(open.end, [rdf("type"), type])
       // What the tag has said in attributes stands among the children from now on.
       const tag = bytes.toString("latin1", open.start, open.end)
@@ -124,16 +126,15 @@ export function changeRdfXml(
       add(child ? endOfTrail(child.end) : like === head && children.length > 0 ? open.end : bottom, property)
     }
     for (const [place, texts] of behind)
-      if (open.kind === "single") {
-        const name = /^<([^\s/>]+)/.exec(text.text(open))![1]
+      if (open.kind === "single")
         edits.push(
           textEdit(
             open.start,
             text.text(open),
-            `${text.text(open).replace(/\s*\/>$/, "")}>${texts}${lineEnd}${indentAt(start)}</${name}>`,
+            `${text.text(open).replace(/\s*\/>$/, "")}>${texts}${lineEnd}${indentAt(start)}</${tagName}>`,
           ),
         )
-      } else edits.push({ at: place, removed: "", added: texts })
+      else edits.push({ at: place, removed: "", added: texts })
   }
 
   function renameElement(start: number, end: number, name: string): void {

@@ -8,6 +8,7 @@ import { parseOntology } from "../owl/parseOntology.ts"
 import { atOnce } from "../timeSlices.ts"
 import { layOut, textFor } from "./changeText.ts"
 import { openFunctional } from "./functionalText.ts"
+import { openObo } from "./OboText.ts"
 import { patchBlocks, patchText } from "./patchText.ts"
 import { commentsBetween, saysTheSame } from "./readBack.ts"
 import { parseWithComments } from "./readWithComments.ts"
@@ -944,6 +945,28 @@ test("RDF/XML: a value that stood in an attribute is edited", () => {
       '  <owl:Class rdf:about="&x;Pizza">\n    <rdfs:label>Pie</rdfs:label>\n  </owl:Class>',
     ),
   )
+})
+
+test("RDF/XML: what a tag says in attributes stays when that gets another type", () => {
+  const text = rdfXml.replace('rdf:ID="Food"/>', 'rdf:ID="Food"/>\n  <Food rdf:about="#i" rdfs:label="i"/>')
+  const isOf = (type: string): Axiom => ({ type: "ClassAssertion", class: x(type), individual: x("i") })
+  const change: Change = () => ({ removed: [isOf("Food")], added: [isOf("Pizza")] })
+  expect(patched(text, "rdfxml", change)).toMatch(
+    /<Pizza rdf:about="#i">\s+<rdfs:label>i<\/rdfs:label>\s+<\/Pizza>/,
+  )
+})
+
+test("OBO: a term that only an alternative id tells of keeps what that says when there is more to say", () => {
+  const text = "ontology: x\n\n[Term]\nid: X:2\nname: two\nalt_id: X:9\n"
+  const { ontology } = parseWithComments(text, "obo")
+  const since = ontology.changesFromNow()
+  const [nine, two] = ["X_9", "X_2"].map(name => `http://purl.obolibrary.org/obo/${name}`) as [Iri, Iri]
+  ontology.add({ type: "SubClassOf", subClass: nine, superClass: two })
+  const edits = patchBlocks(atOnce(openObo(Buffer.from(text))), "obo", ontology, since.changed)
+  if (edits) expect(saysTheSame(applyEdits(Buffer.from(text), edits), "obo", ontology)).toBe(true)
+  expect(
+    patched(text, "obo", () => ({ added: [{ type: "SubClassOf", subClass: nine, superClass: two }] })),
+  ).toContain("replaced_by: X:2")
 })
 
 test.each(["turtle", "ntriples", "rdfxml"] as const)(

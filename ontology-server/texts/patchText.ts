@@ -1,6 +1,6 @@
 import { kindOf } from "../owl/AxiomTable.ts"
 import type { Iri } from "../owl/axioms.ts"
-import type { OntologyFormat } from "../owl/formats.ts"
+import { hasComments, type OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { atOnce } from "../timeSlices.ts"
 import { findRenames } from "./findRenames.ts"
@@ -47,8 +47,7 @@ function withComments(
   ontology: Ontology,
 ): TextEdit[][] {
   const patcher = patchers[format]
-  // JSON has no comments.
-  if (!patcher || format === "jsonld") return rounds
+  if (!patcher || !hasComments(format)) return rounds
   const now = atOnce(patcher(rounds.reduce(applyEdits, text)))
   const edits = placeComments(now, new TextComments(now, ontology), ontology)
   return edits.length > 0 ? [...rounds, edits] : rounds
