@@ -12,8 +12,9 @@ import { pathToFileURL } from "node:url"
  * - `SHELL_PROGRAM`, another entry module; `SHELL_APP` and `SHELL_RESOURCES`, the folders of a packed application;
  * - for tests `SHELL_WATCHED=1`, a port through which one looks on, and `SHELL_KEY_STORE=1`, a key store.
  */
-if (process.connected) {
-  const { serveTestControl } = await import("./TestControl.ts")
+if (process.env.SHELL_WATCHED && process.connected) {
+  // A release has it only while it is tested.
+  const { serveTestControl } = await import("./testControl.ts")
   serveTestControl()
 }
 // Chromium gives the page of the application's own scheme this origin.

@@ -1,7 +1,7 @@
 import { type ChildProcess, fork, spawn } from "node:child_process"
 import { fileURLToPath } from "node:url"
 import { type Browser, chromium, type Page } from "@playwright/test"
-import type { ControlRequest, TestControl } from "./TestControl.ts"
+import type { ControlRequest, TestControl } from "./testControl.ts"
 
 type Remote<Operations> = {
   readonly [Name in keyof Operations]: Operations[Name] extends (...args: infer Arguments) => infer Result

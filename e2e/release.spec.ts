@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { listPackage } from "@electron/asar"
 import { launchDesktop } from "../chromium-shell/testInterface.ts"
+import { compileSource } from "../scripts/compileSources.ts"
 import { expect, test } from "./application.ts"
 
 const driver = fileURLToPath(new URL("../desktop/scripts/build-desktop.ts", import.meta.url))
@@ -18,6 +19,8 @@ test("a packed folder holds everything and starts from wherever it lies", async 
   )
   const staged = readdirSync(staging, { recursive: true }).map(name => `/${name}`)
   expect(listPackage(join(portable, "resources/app.asar"), { isPack: false }).sort()).toEqual(staged.sort())
+  // By this the test drives the application; nobody else gets it.
+  await compileSource("chromium-shell/testControl.ts", join(portable, "shell"))
   execFileSync("chmod", ["-R", "a-w", portable])
 
   const desktop = launchDesktop({

@@ -1,4 +1,4 @@
-import type { WorkspaceRole } from "../protocol/routes/workspaces.ts"
+import type { WorkspaceRole } from "../protocol/roles.ts"
 import { openAccountFiles } from "./accounts/openAccountFiles.ts"
 import { signToken } from "./accounts/token.ts"
 

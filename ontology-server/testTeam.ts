@@ -1,4 +1,4 @@
-import type { ProjectRole } from "../protocol/routes/projects.ts"
+import type { ProjectRole } from "../protocol/roles.ts"
 import { type FileContent, uploadForm } from "./testServer.ts"
 import { webServer } from "./testWebServer.ts"
 

@@ -1,4 +1,4 @@
-import type { WorkspaceRole } from "../protocol/routes/workspaces.ts"
+import type { WorkspaceRole } from "../protocol/roles.ts"
 import type { WebSettings } from "./accounts/WebServices.ts"
 import { tokenFor, tokenSecret, writePeople } from "./testPeople.ts"
 import { temporaryFolder, testServer } from "./testServer.ts"

@@ -1,5 +1,6 @@
+import type { WorkspaceRole } from "../../protocol/roles.ts"
 import type { MaintenanceSettings } from "../../protocol/routes/administration.ts"
-import type { InvitedRole, SentInvitation, WorkspaceRole } from "../../protocol/routes/workspaces.ts"
+import type { InvitedRole, SentInvitation } from "../../protocol/routes/workspaces.ts"
 
 /** Where accounts and workspaces are kept. They are small and few: all are read at the start. */
 export interface AccountStore {

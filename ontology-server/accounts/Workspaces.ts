@@ -1,5 +1,5 @@
 import { sameName } from "../../protocol/ontologyFiles.ts"
-import type { WorkspaceRole } from "../../protocol/routes/workspaces.ts"
+import type { WorkspaceRole } from "../../protocol/roles.ts"
 import { sameEmail } from "../projects/Access.ts"
 import { newId } from "../projects/ids.ts"
 import { shortened } from "../projects/names.ts"

@@ -1,4 +1,4 @@
-import type { WorkspaceRole } from "../../protocol/routes/workspaces.ts"
+import type { WorkspaceRole } from "../../protocol/roles.ts"
 import { withoutPerson, withWorkspaceMember } from "../projects/members.ts"
 import type { ProjectRecord } from "../projects/Project.ts"
 import type { ProjectStore } from "../projects/ProjectStore.ts"

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import { cursorColorFor } from "../../protocol/cursorColorFor.ts"
 import { type LiveTopic, liveAddress, topicChecks } from "../../protocol/liveTopics.ts"
-import type { WorkspaceRole } from "../../protocol/routes/workspaces.ts"
+import type { WorkspaceRole } from "../../protocol/roles.ts"
 import { openTestPage, type TestPage } from "../testLive.ts"
 import { tokenFor, tokenSecret } from "../testPeople.ts"
 import { testServer, uploadForm } from "../testServer.ts"

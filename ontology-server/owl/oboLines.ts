@@ -1,6 +1,7 @@
 import type { Annotation, AxiomOf, ClassExpression, EntityKind, Iri, Literal, OwlAxiom } from "./axioms.ts"
 import { compare } from "./entityBlocks.ts"
 import { isId } from "./OboNames.ts"
+import { escaped, plain, quotedText } from "./oboEscapes.ts"
 import {
   oboCharacteristics,
   oboTags,
@@ -12,7 +13,6 @@ import {
   synonymTypeProperty,
   xrefProperty,
 } from "./oboTags.ts"
-import { escaped, plain, quotedText } from "./oboText.ts"
 import { oboInOwl, rdfs, xsd } from "./vocabulary.ts"
 
 export interface OboLine {

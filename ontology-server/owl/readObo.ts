@@ -4,6 +4,7 @@ import { languageTag } from "./languageTag.ts"
 import { mergedTerm } from "./mergedTerm.ts"
 import { isId, OboNames } from "./OboNames.ts"
 import { Ontology } from "./Ontology.ts"
+import { unescaped } from "./oboEscapes.ts"
 import {
   headerTags,
   namespaceProperty,
@@ -19,7 +20,6 @@ import {
   synonymTypeProperty,
   xrefProperty,
 } from "./oboTags.ts"
-import { unescaped } from "./oboText.ts"
 import { Prefixes } from "./Prefixes.ts"
 import { readFunctional } from "./readFunctional.ts"
 import { hasScheme, resolveIri, withoutBlanks } from "./resolveIri.ts"

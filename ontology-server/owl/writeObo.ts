@@ -5,6 +5,7 @@ import { type EntityBlock, headerAnnotations } from "./entityBlocks.ts"
 import { alternativeId, mergedTerm } from "./mergedTerm.ts"
 import { OboNames } from "./OboNames.ts"
 import { boundaries, type Ontology } from "./Ontology.ts"
+import { escaped, plain, quotedText } from "./oboEscapes.ts"
 import {
   compareText,
   contextOf,
@@ -22,7 +23,6 @@ import {
   replacedByProperty,
   xrefProperty,
 } from "./oboTags.ts"
-import { escaped, plain, quotedText } from "./oboText.ts"
 import { Prefixes } from "./Prefixes.ts"
 import type { TextBuilder } from "./TextBuilder.ts"
 import { isStandardIri, obo, oboInOwl, rdfs } from "./vocabulary.ts"

@@ -1,5 +1,4 @@
-import type { ProjectRole } from "../../protocol/routes/projects.ts"
-import type { WorkspaceRole } from "../../protocol/routes/workspaces.ts"
+import type { ProjectRole, WorkspaceRole } from "../../protocol/roles.ts"
 import { Refusal } from "../Refusal.ts"
 import type { FileRecord, Memberships, Project } from "./Project.ts"
 import { desktopUser, desktopWorkspaceId, type User } from "./User.ts"

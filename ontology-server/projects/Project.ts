@@ -1,5 +1,5 @@
+import type { WorkspaceRole } from "../../protocol/roles.ts"
 import type { ProjectMember } from "../../protocol/routes/projects.ts"
-import type { WorkspaceRole } from "../../protocol/routes/workspaces.ts"
 import type { User } from "./User.ts"
 
 export interface SharedWith {

@@ -1,4 +1,5 @@
-import type { InvitedMember, ProjectMember, ProjectRole } from "../../protocol/routes/projects.ts"
+import type { ProjectRole } from "../../protocol/roles.ts"
+import type { InvitedMember, ProjectMember } from "../../protocol/routes/projects.ts"
 import { Refusal } from "../Refusal.ts"
 import { sameEmail } from "./Access.ts"
 import type { ProjectRecord, WorkspaceMember } from "./Project.ts"

@@ -1,4 +1,5 @@
-import type { InvitedMember, ProjectRole } from "../../protocol/routes/projects.ts"
+import { type ProjectRole, projectRoles } from "../../protocol/roles.ts"
+import type { InvitedMember } from "../../protocol/routes/projects.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
 import { firstMembers, withMember, withRole } from "../projects/members.ts"
@@ -123,7 +124,7 @@ export function projectRoutes(router: Router, services: Services): void {
   })
 
   router.on("PATCH /api/projects/{projectId}/members/{userId}/role", async ({ params, body, user }) => {
-    const role = roleIn(body, "OWNER")
+    const role = roleIn(body)
     access.require(projects.get(params.projectId), user, role === "OWNER" ? "handOver" : "manage")
     await projects.change(params.projectId, now => withRole(now, params.userId, role))
   })
@@ -137,12 +138,14 @@ function shareWith(body: Fields): "all" | "specific" | null {
 }
 
 function invited(person: Fields): InvitedMember {
-  return { email: person.text("email"), role: roleIn(person) }
+  return { email: person.text("email"), role: roleIn(person, othersRoles) }
 }
 
-function roleIn(fields: Fields, ...also: readonly ProjectRole[]): ProjectRole {
+/** A project has one owner. */
+const othersRoles = projectRoles.filter(role => role !== "OWNER")
+
+function roleIn(fields: Fields, roles: readonly ProjectRole[] = projectRoles): ProjectRole {
   const sent = fields.text("role")
-  const roles: readonly ProjectRole[] = ["VIEWER", "DRAFT_EDITOR", "EDITOR", "ADMIN", ...also]
   const role = roles.find(role => role === sent)
   if (role) return role
   throw new Refusal("invalid", `“role” must be one of ${roles.join(", ")}.`)

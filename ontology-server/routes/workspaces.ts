@@ -1,4 +1,5 @@
-import type { WorkspaceMember, WorkspaceRecord, WorkspaceRole } from "../../protocol/routes/workspaces.ts"
+import type { WorkspaceRole } from "../../protocol/roles.ts"
+import type { WorkspaceMember, WorkspaceRecord } from "../../protocol/routes/workspaces.ts"
 import type { Invitation, Workspace } from "../accounts/AccountStore.ts"
 import { deleteWorkspace, handOverWorkspace, leaveWorkspace } from "../accounts/workspaceChanges.ts"
 import type { Router } from "../http/Router.ts"

@@ -1,5 +1,6 @@
+import type { ProjectRole } from "../roles.ts"
 import type { Done } from "./answers.ts"
-import type { ProjectMember, ProjectRole } from "./projects.ts"
+import type { ProjectMember } from "./projects.ts"
 
 /** Stored ontology files: those of projects, and those that people without a workspace keep by themselves. */
 export interface FileRoutes {

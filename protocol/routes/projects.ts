@@ -1,6 +1,5 @@
+import type { ProjectRole } from "../roles.ts"
 import type { Done } from "./answers.ts"
-
-export type ProjectRole = "OWNER" | "ADMIN" | "EDITOR" | "DRAFT_EDITOR" | "VIEWER"
 
 export interface ProjectMember {
   readonly userId: string

@@ -1,6 +1,5 @@
+import type { WorkspaceRole } from "../roles.ts"
 import type { Done } from "./answers.ts"
-
-export type WorkspaceRole = "OWNER" | "ADMIN" | "MEMBER" | "VIEWER"
 
 /** Somebody who belongs to a workspace, or an invitation that waits. */
 export interface WorkspaceMember {

@@ -8,6 +8,7 @@ import { notificationService } from "../core/notificationService.ts"
 import { pickOntologyFile } from "../core/pickOntologyFile.ts"
 import { readText } from "../core/readField.ts"
 import { isSafeUrl } from "../core/safeHref.ts"
+import { type NoticeTone, noticeIcons } from "../ui/Notice.tsx"
 import { sendZoteroLibrary, storeCitation } from "./citations.ts"
 import { downloadOntologyExport } from "./downloadOntologyExport.ts"
 import {
@@ -80,7 +81,7 @@ async function serve(message: PageToHostMessage): Promise<void> {
       return notificationService.notify({
         title: title || "Notification",
         message: text || "",
-        type: isLevel(type) ? type : "info",
+        type: isNoticeTone(type) ? type : "info",
       })
     }
     case "error":
@@ -119,8 +120,8 @@ async function serve(message: PageToHostMessage): Promise<void> {
   }
 }
 
-function isLevel(type: string): type is "info" | "success" | "warning" | "error" {
-  return ["info", "success", "warning", "error"].includes(type)
+function isNoticeTone(type: string): type is NoticeTone {
+  return Object.hasOwn(noticeIcons, type)
 }
 
 async function exportOntology(message: PageToHostMessage<"downloadOntology">): Promise<void> {

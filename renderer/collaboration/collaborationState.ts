@@ -1,6 +1,7 @@
 import { createStore } from "zustand/vanilla"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
 import type { LockMessage, PresenceMessage, RemoteEditMessage } from "../../protocol/records.ts"
+import type { NoticeTone } from "../ui/Notice.tsx"
 import { summarizeRemoteEdits } from "./describeRemoteEdits.ts"
 
 /** Somebody who has a project open. */
@@ -29,7 +30,7 @@ export function lockOfOther(
 
 export interface CollaborationNotification {
   readonly id: string
-  readonly type: "info" | "success" | "warning" | "error"
+  readonly type: NoticeTone
   readonly message: string
   readonly userId: string
   readonly username?: string

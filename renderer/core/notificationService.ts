@@ -1,13 +1,12 @@
 import type { HostChannel } from "../../protocol/hostMessages.ts"
 import icon from "../ui/icon.svg"
+import type { NoticeTone } from "../ui/Notice.tsx"
 import { wordsOf } from "./readField.ts"
-
-export type NotificationType = "info" | "success" | "warning" | "error"
 
 export interface NotificationRequest {
   readonly title: string
   readonly message: string
-  readonly type: NotificationType
+  readonly type: NoticeTone
   /** In milliseconds. */
   readonly duration?: number
   /** It tells of this work, and stays until that has ended. */

@@ -1,17 +1,4 @@
-import type { ProjectRole } from "../../protocol/routes/projects.ts"
-
-export type { ProjectRole }
-
-export const workspaceRoles = ["OWNER", "ADMIN", "MEMBER", "VIEWER"] as const
-export const projectRoles = [
-  "OWNER",
-  "ADMIN",
-  "EDITOR",
-  "DRAFT_EDITOR",
-  "VIEWER",
-] as const satisfies readonly ProjectRole[]
-
-export type WorkspaceRole = (typeof workspaceRoles)[number]
+import { type ProjectRole, projectRoles, type WorkspaceRole, workspaceRoles } from "../../protocol/roles.ts"
 
 /** A role as text, or none; the checks below take normalised ones. */
 type Role = string | null | undefined
@@ -36,7 +23,7 @@ const labels: Readonly<Partial<Record<string, string>>> = {
   DRAFT_EDITOR: "Draft editor",
   VIEWER: "Viewer",
   MEMBER: "Member",
-}
+} satisfies Record<ProjectRole | WorkspaceRole, string>
 
 export function roleLabel(role: Role): string {
   return labels[normalizeRole(role)] ?? role ?? ""

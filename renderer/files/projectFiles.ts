@@ -1,8 +1,9 @@
 import { isOntologyFilePath, listExtensions } from "../../protocol/ontologyFiles.ts"
+import type { ProjectRole } from "../../protocol/roles.ts"
 import type { ProjectFile } from "../../protocol/routes/files.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { localDate } from "../core/localDate.ts"
-import { normalizeProjectRole, type ProjectRole } from "../core/roles.ts"
+import { normalizeProjectRole } from "../core/roles.ts"
 
 export type { ProjectFile }
 

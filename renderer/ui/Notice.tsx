@@ -2,9 +2,10 @@ import { CircleAlert, CircleCheck, Info, TriangleAlert } from "lucide-react"
 import type { ReactNode } from "react"
 import { classNames } from "./classNames.ts"
 
-export type NoticeTone = "info" | "success" | "warning" | "error"
-
 export const noticeIcons = { info: Info, success: CircleCheck, warning: TriangleAlert, error: CircleAlert }
+
+/** What a message means for its reader, wherever it is shown. */
+export type NoticeTone = keyof typeof noticeIcons
 
 export const noticeInks: Record<NoticeTone, string> = {
   info: "text-info",

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react"
+import type { ProjectRole } from "../../../protocol/roles.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
-import type { ProjectRole } from "../../core/roles.ts"
 import { fetchProjectFiles, type ProjectFile } from "../../files/projectFiles.ts"
 import type { ShowLibraryNotice } from "./useLibraryNotice.ts"
 

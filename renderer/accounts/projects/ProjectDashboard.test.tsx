@@ -2,7 +2,7 @@ import { act, render, renderHook, screen, waitFor, within } from "@testing-libra
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
-import type { ProjectRole } from "../../../protocol/routes/projects.ts"
+import type { ProjectRole } from "../../../protocol/roles.ts"
 import { makeDesktopLocalUser } from "../../core/session.ts"
 import {
   attachReasoningJobTopics,

@@ -1,5 +1,5 @@
 import { useId } from "react"
-import type { ProjectRole } from "../../../protocol/routes/projects.ts"
+import type { ProjectRole } from "../../../protocol/roles.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { Button } from "../../ui/Button.tsx"
 import { DialogFrame } from "../../ui/DialogFrame.tsx"

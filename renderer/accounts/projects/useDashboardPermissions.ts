@@ -1,9 +1,9 @@
 import { useMemo } from "react"
+import type { ProjectRole } from "../../../protocol/roles.ts"
 import {
   checkWorkspaceOwner,
   normalizeProjectRole,
   normalizeWorkspaceRole,
-  type ProjectRole,
   roleCanCreateProjects,
   roleCanEditProject,
   roleCanInviteMembers,

@@ -1,4 +1,4 @@
-import type { ProjectRole } from "../../../protocol/routes/projects.ts"
+import type { ProjectRole } from "../../../protocol/roles.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import type { ShowConfirm, ShowToast } from "../useDashboardNotices.ts"

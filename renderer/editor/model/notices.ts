@@ -2,8 +2,8 @@ import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import { notifyUser } from "../../collaboration/notifyUser.ts"
 import { isHostBridged } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import type { NoticeTone } from "../../ui/Notice.tsx"
 import type { ScreenGroup } from "./screenGroup.ts"
-import type { NoticeLevel } from "./types.ts"
 
 interface NoticeGroup {
   readonly ofScreen: {
@@ -12,7 +12,7 @@ interface NoticeGroup {
   }
   readonly operations: {
     /** For what happens in the background. The results of the user's own actions go to `notificationService`. */
-    addCollaborationNotice(message: string, type?: NoticeLevel): void
+    addCollaborationNotice(message: string, type?: NoticeTone): void
     /** Tells why an edit is refused to somebody who may only read. */
     showViewOnlyNotice(): void
     showDraftRequiredNotice(): void

@@ -49,8 +49,6 @@ type CollaborationAccess = Pick<
   "setCurrentProject" | "noteVersion" | "addNotification"
 >
 
-export type NoticeLevel = "info" | "success" | "warning" | "error"
-
 /** The draft settings of the open project, with what changes them. */
 type DraftSettingsAccess = ReturnType<typeof useDraftSettings>
 

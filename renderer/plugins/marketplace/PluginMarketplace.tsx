@@ -2,10 +2,11 @@ import { Blocks, SearchX } from "lucide-react"
 import { useEffect, useRef, useState } from "react"
 import type { PluginRating } from "../../../protocol/routes/plugins.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
-import { type NotificationType, notificationService } from "../../core/notificationService.ts"
+import { notificationService } from "../../core/notificationService.ts"
 import { Button } from "../../ui/Button.tsx"
 import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { EmptyState } from "../../ui/EmptyState.tsx"
+import type { NoticeTone } from "../../ui/Notice.tsx"
 import { SearchInput } from "../../ui/SearchInput.tsx"
 import { Select } from "../../ui/Select.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
@@ -244,6 +245,6 @@ export function PluginMarketplace(props: PluginMarketplaceProps) {
   )
 }
 
-function tell(type: NotificationType, message: string): void {
+function tell(type: NoticeTone, message: string): void {
   notificationService.notify({ type, title: "Plugin Marketplace", message, duration: 3000 })
 }
