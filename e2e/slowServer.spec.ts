@@ -66,6 +66,13 @@ test("classes that are typed one after the other all stand below their parent", 
   await expect(row("Mistake")).toBeHidden()
   await expect(row("Thaw")).toBeVisible()
 
+  await page.keyboard.press("Control+e")
+  await page.keyboard.type("Frost")
+  await page.keyboard.press("Enter")
+  await page.keyboard.press("F2")
+  await expect(page.getByRole("textbox", { name: "New label" })).toHaveValue("Season")
+  await page.keyboard.press("Escape")
+
   // What could not be saved is settled first.
   const refuse = await holdEdits(page)
   for (const name of ["A<B", "Harvest"]) {

@@ -1,3 +1,4 @@
+import { isLastDone } from "../core/committedChanges.ts"
 import { isDialogOpen, isTextField } from "./textFields.ts"
 
 /**
@@ -45,10 +46,10 @@ export function isPastTyping(): boolean {
   return isDialogSaving() && (!isTypingAhead() || (document.activeElement as HTMLInputElement).readOnly)
 }
 
-/** Also those that have yet to open for commands pressed before. */
-export async function dialogsSaved(): Promise<void> {
+/** Also those that have yet to open for commands pressed before. Tells whether the last could save. */
+export async function dialogsSaved(): Promise<boolean> {
   if (waiting.length > 0) await new Promise<void>(resolve => waiting.push(resolve))
-  await Promise.allSettled(savings.keys())
+  return isLastDone(savings.keys())
 }
 
 /** For a dialog that stays until something is saved, unless it is closed before. */
@@ -143,7 +144,8 @@ async function goOn(): Promise<void> {
   await null
   const asked = document.activeElement
   if (isTextField(asked)) {
-    document.execCommand("insertText", false, field.value)
+    // Nothing would take the place of what is selected there, such as the name that is to be changed.
+    if (field.value) document.execCommand("insertText", false, field.value)
     if (isConfirmed && pressKey({ key: "Enter", bubbles: true, cancelable: true }))
       asked.closest("form")?.querySelector<HTMLElement>("[type=submit]")?.click()
   }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { UndoRedoState } from "../../../protocol/routes/undo.ts"
+import { noteEditUnderWay } from "../../core/committedChanges.ts"
 import type { UndoQueue, UndoRunTransport, UndoStep, UndoStepOutcome } from "./UndoQueueClient.ts"
 import { UndoRunController } from "./UndoRunController.ts"
 
@@ -86,6 +87,18 @@ test("quick presses undo one step each, in order, also while the server applies 
   })
   await settle(5_000)
   expect(controller.getSnapshot().phase).toBe("idle")
+})
+
+test("a press that means an edit under way takes back nothing else when that fails", async () => {
+  const { server, pressUndo } = start("b", "a")
+  let refuse = (_: Error) => {}
+  noteEditUnderWay(new Promise((_, reject) => (refuse = reject)))
+  const press = pressUndo()
+  await settle()
+  refuse(new Error("refused"))
+  expect(await press).toMatchObject({ accepted: false, message: expect.stringContaining("failed") })
+  expect(server.sent).toEqual([])
+  expect(await pressUndo()).toEqual({ accepted: true })
 })
 
 test("a press after somebody else's change is refused once the step in flight cannot explain it", async () => {

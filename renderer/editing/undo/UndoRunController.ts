@@ -253,8 +253,9 @@ export class UndoRunController {
 
   /** The step after those that wait already, or why there is none. */
   async #findNextUndo(): Promise<UndoStep | string> {
-    // An edit that is still under way is what the user means.
-    await Promise.all([editsAnswered(), dialogsSaved()])
+    // An edit that is still under way is what the user means. In its place nothing else goes.
+    const areMade = await Promise.all([editsAnswered(), dialogsSaved()])
+    if (areMade.includes(false)) return "Your last edit has failed, so nothing was undone."
     let awaited: UndoRunItem | undefined
     for (;;) {
       const inFlight = this.#current
