@@ -61,9 +61,14 @@ export const duplicateFileGroup: ScreenGroup<DuplicateFileGroup> = {
     isSubmittingDuplicateCopy: false,
   },
   operations: (set, get) => {
+    /** Large files take a while to arrive. Whoever has gone to another project meanwhile stays there. */
+    async function open(projectId: string, fileId: string, fileName: string): Promise<void> {
+      if (get().parentProjectId === projectId) await get().handleLoadProjectFile(fileId, fileName)
+    }
+
     async function addAndOpen(projectId: string, file: File, name = file.name): Promise<void> {
       const { fileId, fileName } = await storeProjectFile(projectId, file, { name })
-      if (fileId) await get().handleLoadProjectFile(fileId, fileName)
+      if (fileId) await open(projectId, fileId, fileName)
     }
 
     async function settle(
@@ -76,7 +81,7 @@ export const duplicateFileGroup: ScreenGroup<DuplicateFileGroup> = {
       try {
         if (action === "create_copy") return await addAndOpen(projectId, file, copyName)
         if (action === "replace") await replaceStoredFile(projectId, storedId, file)
-        await get().handleLoadProjectFile(storedId, file.name)
+        await open(projectId, storedId, file.name)
       } catch (error) {
         notificationService.error(`${file.name} was not added`, uploadFailureText(error))
       }

@@ -86,6 +86,25 @@ test.each(["the user", "the application"])(
   },
 )
 
+test("a file that arrives in its project after the user has gone to another one is not looked for there", async () => {
+  let answer = (_: object) => {}
+  const { store, choose } = openProject({
+    "POST /api/projects/p/files": () => new Promise(resolve => (answer = resolve)),
+  })
+  choose("a")
+  await vi.runAllTimersAsync()
+  const local = { file: new File([""], "large.owl"), storedId: "b" }
+  store.setState({
+    duplicateFileDialog: { isOpen: true, requestId: null, fileName: "large.owl", projectId: "p", local },
+  })
+  store.getState().answerDuplicateFilePrompt("create_copy", "large-copy.owl")
+  store.setState({ parentProjectId: "q" })
+  store.getState().setCurrentProjectId("q--c")
+  answer({ fileId: "large" })
+  await vi.runAllTimersAsync()
+  expect(store.getState().currentProjectId).toBe("q--c")
+})
+
 test("whoever was asked on the way back is not asked again", async () => {
   const { store, shown, choose } = openProject()
   choose("a")
