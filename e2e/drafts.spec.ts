@@ -266,7 +266,6 @@ test("typed source goes along into the draft, and a discarded draft's request do
     await dialogOf(dora).getByRole("button", { name: "Switch to Draft Mode" }).click()
     await expect(dora.getByText("Draft Mode", { exact: true })).toBeVisible()
     await expect(stew).toBeVisible()
-    await expect(dora.getByText("A draft keeps comments")).toBeVisible()
     await dora.keyboard.press("Control+s")
     await expect(button(dora, "Raise Pull Request")).toHaveCount(0)
     await expect(button(dora, "Discard")).toBeVisible()

@@ -49,7 +49,8 @@ async function takeOver(key: string): Promise<unknown> {
   for (const name of await keys<string>(disk).catch(() => [])) {
     const [text, tab] = name.split(tabMark)
     if (text !== asked || (tab !== undefined && !(await hasTabEnded(tab)))) continue
-    const left = await disk("readwrite", store => moveText(store, name, key))
+    // A full disk takes no second copy, and the first stays where it is.
+    const left = await disk("readwrite", store => moveText(store, name, key)).catch(() => get(name, disk))
     if (left !== undefined) return left
   }
 }

@@ -163,7 +163,8 @@ function QueryColumn() {
         onKeyDown={onKeyDown}
         onFocus={({ target }) => {
           // What is typed first takes the example's place. A click sets its caret only after this.
-          if (isExample && target instanceof HTMLTextAreaElement) requestAnimationFrame(() => target.select())
+          if (!isExample || !(target instanceof HTMLTextAreaElement)) return
+          requestAnimationFrame(() => store.getState().dlQueryText === null && target.select())
         }}
       >
         <ExpressionField

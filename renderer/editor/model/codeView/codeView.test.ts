@@ -303,6 +303,70 @@ test("text that must go into a draft goes there with its author, and never over 
   await until("<public/>")
 })
 
+test("whoever saves while the text is on its way into the draft has it saved there", async () => {
+  const savedIn: unknown[] = []
+  const { store, until, type } = codeView({
+    "POST /api/ontology/p/code-view-save": ({ params }) => {
+      savedIn.push(params.draft)
+      return { success: true, sourceVersion: 2 }
+    },
+  })
+  await until("p rdfxml 1.")
+  type("<mine/>")
+  store.setState(workIn("private"))
+  await null
+  expect(await store.getState().saveCodeView()).toBe(true)
+  expect(savedIn).toEqual([true])
+  expect(store.getState()).toMatchObject({ hasUnsavedCodeViewChanges: false, codeViewStale: false })
+})
+
+test("typed text of a draft comes back to whoever turns to it while that of everybody is looked for", async () => {
+  vi.stubGlobal("indexedDB", new IDBFactory())
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const { store, until, type } = codeView()
+  store.setState(workIn("private"))
+  await until("p rdfxml 1.")
+  type("<draft/>")
+  store.getState().setCurrentProjectId("q")
+  store.setState(workIn("public"))
+  await until("q rdfxml 1.")
+  store.getState().setCurrentProjectId("p")
+  await null
+  store.setState(workIn("private"))
+  await until("<draft/>")
+  expect(store.getState().isCodeViewDraft).toBe(true)
+})
+
+test("a text that was saved after its user had left it is not unsaved when they are back", async () => {
+  let answer = (_: object) => {}
+  const { store, until, type, saves } = codeView({
+    "POST /api/ontology/p/code-view-save": () => new Promise(resolve => (answer = resolve)),
+  })
+  await until("p rdfxml 1.")
+  type("<mine/>")
+  const saved = store.getState().saveCodeView()
+  await expect.poll(() => saves()).toHaveLength(1)
+  store.getState().setCurrentProjectId("q")
+  await until("q rdfxml 1.")
+  answer({ success: true, sourceVersion: 2 })
+  expect(await saved).toBe(true)
+  store.getState().setCurrentProjectId("p")
+  await until("p rdfxml 1.")
+})
+
+test("whoever undoes too much can redo it, although others have changed the ontology", async () => {
+  const { store, until, type, shown, changeElsewhere } = codeView()
+  await until("p rdfxml 1.")
+  const { codeViewHistory } = store.getState()
+  type("<mine/>")
+  changeElsewhere()
+  await expect.poll(() => store.getState().codeViewStale).toBe(true)
+  type("p rdfxml 1.")
+  await new Promise(resolve => setTimeout(resolve, 50))
+  expect(store.getState().codeViewHistory).toBe(codeViewHistory)
+  expect(shown()).toBe("p rdfxml 1.")
+})
+
 test("a save that deletes most of the ontology, or names what nobody declares, is asked about", async () => {
   const { store, until, type, saves } = codeView({
     "POST /api/ontology/p/code-view-save": ({ body }) => {

@@ -19,6 +19,7 @@ import { failureStatus } from "../../../core/serverAnswers.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+import { forgetSavedSource } from "./keptSources.ts"
 
 /** Writes the edited text back to the ontology. */
 interface CodeViewSavingGroup {
@@ -116,7 +117,8 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
       request: ScreenRequest,
       { source, format, confirmLargeReduction }: Attempt,
     ): Promise<boolean> {
-      const { user, codeViewHistory, codeViewSourceVersion, isCodeViewDraft } = get()
+      const model = get()
+      const { user, codeViewHistory, codeViewSourceVersion, isCodeViewDraft } = model
       const { userId } = resolveUserIdentity(user?.userId, user?.username)
       // Whoever leaves the ontology has not taken the save back.
       const answer = await apiClient.request("POST /api/ontology/{pid}/code-view-save", {
@@ -133,6 +135,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
       })
       if (readField(answer, "success") !== true) throw new RefusedSave(answer)
       notificationService.success("Saved", "Code content saved and synced across all formats")
+      if (get().codeViewHistory !== codeViewHistory) void forgetSavedSource(model, source)
       if (!request.isCurrent()) return true
       lastSaved = source
       firePageEvent("ontologyChangesSaved", { projectId: request.projectId, draft: isDraftRequestMode() })
@@ -231,29 +234,27 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
         return request.set({ codeViewSourceVersion: latest.sourceVersion })
       },
 
-      saveCodeView(source = get().codeViewContent ?? undefined, options = {}) {
+      async saveCodeView(source = get().codeViewContent ?? undefined, options = {}) {
+        const { codeViewArrival, codeViewHistory } = get()
+        await codeViewArrival
+        if (get().codeViewHistory !== codeViewHistory) return false
         const request = get().startRequest()
-        const {
-          codeViewFormat: format,
-          codeViewHistory,
-          codeViewSourceVersion: version,
-          isCodeViewDraft,
-        } = get()
+        const { codeViewFormat: format, codeViewSourceVersion: version, isCodeViewDraft } = get()
         if (isViewOnly(get())) {
           get().showViewOnlyNotice()
-          return Promise.resolve(false)
+          return false
         }
         failure.end()
         const reason = obstacle()
         if (reason) {
           failure.tell(...reason)
-          return Promise.resolve(false)
+          return false
         }
-        if (!source) return Promise.resolve(false)
+        if (!source) return false
         // The next save starts with the version that this one makes.
         lastSave = lastSave.then(async () => {
           if (!request.isCurrent() || get().isCodeViewDraft !== isCodeViewDraft) return false
-          // It is still on its way into the draft.
+          // The user has turned to the draft, and the text is on its way there.
           if (isCodeViewDraft !== isDraftRequestMode()) return false
           if (source === lastSaved && !get().hasUnsavedCodeViewChanges) return true
           // The user has discarded this text for another one while it waited, or put it together with a later one.

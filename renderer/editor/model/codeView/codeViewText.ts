@@ -42,6 +42,8 @@ interface CodeViewTextGroup {
     readonly codeViewSourceVersion: number | null
     /** Whether the text is that of the user's draft. */
     readonly isCodeViewDraft: boolean
+    /** Ends when the text has come along into the draft to which its user has turned. */
+    readonly codeViewArrival: Promise<void>
     /** Comments that are typed into the text do not last. */
     readonly codeViewLosesComments: boolean
     /** The ontology has changed since the text was loaded. */
@@ -85,6 +87,7 @@ const noText = () => ({
   codeViewPreview: null,
   codeViewSourceVersion: null,
   isCodeViewDraft: false,
+  codeViewArrival: Promise.resolve(),
   codeViewLosesComments: false,
   codeViewStale: false,
   isCodeViewAsTyped: false,
@@ -286,11 +289,11 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
       },
 
       handleCodeViewEdit(codeViewContent) {
-        const { codeViewBase } = get()
+        const { codeViewBase, codeViewStale } = get()
         set({
           codeViewContent,
-          // Undo may have led back to what is saved.
-          hasUnsavedCodeViewChanges: !codeViewBase || !codeViewContent.equals(codeViewBase),
+          // Undo may have led back to what is saved. Where others have changed that, a newer text would come, and end what can be redone.
+          hasUnsavedCodeViewChanges: !codeViewBase || codeViewStale || !codeViewContent.equals(codeViewBase),
           codeViewSyntaxError: null,
         })
         if (get().codeViewFormat === "jsonld") void checkJson(codeViewContent)
@@ -350,13 +353,19 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
           model.cancelRequest("codeView")
           // What they ask about would be written into the other version.
           for (const name of ["confirm", "sourceNotSaved", "compareSources"] as const) model.closeDialog(name)
-          if (isDraftRequestMode() && model.hasUnsavedCodeViewChanges) void takeIntoDraft(model, store)
+          if (isDraftRequestMode() && model.hasUnsavedCodeViewChanges)
+            store.setState({ codeViewArrival: takeIntoDraft(model, store) })
           else store.setState({ ...noText(), preSaveIssues: [] })
         }
       },
     },
     {
-      reads: model => [model.currentProjectId, model.isKeptSourceRead, isFileOpenInProgress(model)],
+      reads: model => [
+        model.currentProjectId,
+        model.syncMode,
+        model.isKeptSourceRead,
+        isFileOpenInProgress(model),
+      ],
       run(model, store) {
         if (!model.currentProjectId || model.isKeptSourceRead || isFileOpenInProgress(model)) return
         const request = model.startRequest({ name: "keptSource" })

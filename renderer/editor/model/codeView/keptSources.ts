@@ -55,6 +55,13 @@ export async function readKeptSource(model: EditorScreenModel): Promise<Partial<
   }
 }
 
+/** Who has left a text while it was saved finds it among the unsaved ones otherwise. What was typed after it stays. */
+export async function forgetSavedSource(left: EditorScreenModel, saved: SourceText): Promise<void> {
+  const key = keyOf(left, left.isCodeViewDraft)
+  const kept = (await readUnsavedText(key)) as KeptSource | undefined
+  if (kept?.text === saved.text) dropUnsavedText(key)
+}
+
 function askBeforeUnload(event: BeforeUnloadEvent): void {
   event.preventDefault()
 }
