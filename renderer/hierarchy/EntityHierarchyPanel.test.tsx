@@ -7,6 +7,7 @@ import { createCollaboration } from "../collaboration/createCollaboration.ts"
 import { AuthContext } from "../core/AuthContext.tsx"
 import { notificationService } from "../core/notificationService.ts"
 import { createSession } from "../core/session.ts"
+import { owlThing } from "../ontology/classItem.ts"
 import { type HierarchyNode, loadMoreId } from "../ontology/HierarchyNode.ts"
 import { EntityHierarchyPanel } from "./EntityHierarchyPanel.tsx"
 import type { EntityHierarchyPanelProps } from "./hierarchyPanelProps.ts"
@@ -112,6 +113,14 @@ test("what somebody else edits is not renamed", async () => {
   await userEvent.click(screen.getByRole("menuitem", { name: /^Change IRI/ }))
   expect(warn).toHaveBeenCalledTimes(2)
   expect(onChangeEntityIri).not.toHaveBeenCalled()
+})
+
+test("what comes with the language keeps its name", async () => {
+  const warn = vi.spyOn(notificationService, "warning").mockImplementation(() => {})
+  drawPanel({ filteredData: [{ id: owlThing, label: "owl:Thing" }] })
+  await userEvent.dblClick(screen.getByText("owl:Thing"))
+  expect(screen.queryByRole("textbox", { name: "New label" })).toBeNull()
+  expect(warn).toHaveBeenCalledWith("Not Renamed", '"owl:Thing" is built into OWL and keeps its name.')
 })
 
 test("others no longer see somebody at a class that is gone", async () => {

@@ -2,7 +2,9 @@ import { useEffect, useRef, useState } from "react"
 import { flushSync } from "react-dom"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { useEditLock } from "../collaboration/useEditLock.ts"
+import { prefixedName } from "../core/iriNames.ts"
 import { notificationService } from "../core/notificationService.ts"
+import { isBuiltin } from "../ontology/builtinEntities.ts"
 import { useRowPresence } from "./useRowPresence.ts"
 
 /** Which row is being renamed. Its entity is locked for others meanwhile, where people work together. */
@@ -19,6 +21,11 @@ export function useRenameLock() {
     return holder === undefined
   }
   const start = (id: string) => {
+    if (isBuiltin(id))
+      return notificationService.warning(
+        "Not Renamed",
+        `"${prefixedName(id)}" is built into OWL and keeps its name.`,
+      )
     // The field must be there for the next key.
     if (isFree(id)) flushSync(() => setNodeId(id))
   }
