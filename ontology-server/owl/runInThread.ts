@@ -1,5 +1,6 @@
 import type { Worker } from "node:worker_threads"
 import { Refusal, type RefusalKind } from "../Refusal.ts"
+import { SharedRoom } from "../SharedRoom.ts"
 import { startThread } from "../startThread.ts"
 import { countShared } from "./countShared.ts"
 import type { OntologyTasks } from "./ontologyTasks.ts"
@@ -31,6 +32,10 @@ type RunTask<All extends Tasks> = <Name extends keyof All & string>(
   ...args: Parameters<All[Name]>
 ) => Promise<Awaited<ReturnType<All[Name]>>>
 
+/** Each takes memory before it has read anything: hundreds at a time would take all of it. */
+const mostThreads = 16
+const threads = new SharedRoom({ all: { size: mostThreads }, each: { size: mostThreads } })
+
 /** Each task has a thread of its own and gives its memory back at the end; the next one starts ahead of its task. */
 let next: Worker | undefined
 
@@ -55,31 +60,37 @@ export function tasksOf<All extends Tasks>(module: URL): RunTask<All> {
   return (task, ...args) => run({ module: module.href, task, args })
 }
 
-async function run<Result>(request: ThreadRequest): Promise<Result> {
-  const thread = next ?? startNext()
-  next = undefined
-  thread.ref()
-  try {
-    return await new Promise((resolve, reject) => {
-      thread.once("message", ({ result, syntaxFault, unwritable, refusal }: ThreadAnswer) => {
-        if (syntaxFault) reject(new SyntaxFault(syntaxFault.reason, syntaxFault.line, syntaxFault.column))
-        else if (unwritable !== undefined) reject(new UnwritableFault(unwritable))
-        else if (refusal) reject(new Refusal(refusal.kind, refusal.text, refusal.extra))
-        else {
-          countShared({ ...request.args, result })
-          resolve(result as Result)
-        }
-      })
-      thread.once("error", error =>
-        reject(isOutOfMemory(error) ? new SyntaxFault("This ontology is too large", 1, 1) : error),
-      )
-      thread.once("exit", () => reject(new Error("The work on this ontology was broken off.")))
-      thread.postMessage(request, request.args.flatMap(transferable))
+function run<Result>(request: ThreadRequest): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    // Only the next one waits until a thread has given its memory back.
+    void threads.within("", 1, async () => {
+      const thread = next ?? startNext()
+      next = undefined
+      thread.ref()
+      await answerOf<Result>(thread, request).then(resolve, reject)
+      prepareThread()
+      await thread.terminate()
     })
-  } finally {
-    void thread.terminate()
-    prepareThread()
-  }
+  })
+}
+
+function answerOf<Result>(thread: Worker, request: ThreadRequest): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    thread.once("message", ({ result, syntaxFault, unwritable, refusal }: ThreadAnswer) => {
+      if (syntaxFault) reject(new SyntaxFault(syntaxFault.reason, syntaxFault.line, syntaxFault.column))
+      else if (unwritable !== undefined) reject(new UnwritableFault(unwritable))
+      else if (refusal) reject(new Refusal(refusal.kind, refusal.text, refusal.extra))
+      else {
+        countShared({ ...request.args, result })
+        resolve(result as Result)
+      }
+    })
+    thread.once("error", error =>
+      reject(isOutOfMemory(error) ? new SyntaxFault("This ontology is too large", 1, 1) : error),
+    )
+    thread.once("exit", () => reject(new Error("The work on this ontology was broken off.")))
+    thread.postMessage(request, request.args.flatMap(transferable))
+  })
 }
 
 /** Small buffers are pieces of a pool that others use too. */
