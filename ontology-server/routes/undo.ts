@@ -24,6 +24,8 @@ interface OwnHistory {
   readonly isOwn: (user: ChangeSet["user"]) => boolean
 }
 
+/** Nobody reads more of what could be undone. */
+const mostSteps = 100
 const historyChanged = "Your history changed. Try again."
 
 /** Undo and redo: the next change set, or one named by its id. */
@@ -48,7 +50,8 @@ export function undoRoutes(router: Router, services: Services): void {
 
   router.on("GET /api/ontology/{pid}/undo/queue", async context => {
     const { open, own } = await openWithHistory(context)
-    const entries = stepsFor(own, "undo", Math.max(0, context.query.number("count", 1)))
+    const count = Math.floor(context.query.number("count", 1))
+    const entries = stepsFor(own, "undo", Math.min(Math.max(count, 0), mostSteps))
     return { steps: await Promise.all(entries.map(entry => stepOf(open, entry))), serverTime: now() }
   })
 
