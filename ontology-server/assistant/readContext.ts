@@ -84,7 +84,7 @@ async function itemsFor(
 }
 
 async function linesAt({ textIn }: Context, value: string): Promise<Item[]> {
-  const [, name = "", first, count] = /^\s*([^:]+):\s*(\d+)\s*-\s*(\d+)\s*$/.exec(value) ?? []
+  const [, name = "", first, count] = /^([^:]+):\s*(\d+)\s*-\s*(\d+)$/.exec(value.trim()) ?? []
   const format = formatNamed(name)
   if (!format)
     throw new Refusal(

@@ -16,8 +16,8 @@ const farReaching: Readonly<Partial<Record<OntologyFormat, RegExp>>> = {
   turtle: /_:|swrl|(?:^|\s)@?(?:prefix\s+[^\s:]*:|base)\s*</i,
   rdfxml: /nodeID|swrl|xmlns|xml:base/i,
   owlxml: /<(?:\w+:)?(?:Prefix|Import)\b/,
-  manchester: /^\s*(?:Prefix|Ontology|Import):/m,
-  functional: /^\s*(?:Prefix|Annotation|Import)\s*\(/m,
+  manchester: /^[^\S\n]*(?:Prefix|Ontology|Import):/m,
+  functional: /^[^\S\n]*(?:Prefix|Annotation|Import)\s*\(/m,
 }
 /** Lines that begin with "#|" say something in Manchester syntax. */
 const isComment = /<!--|#/

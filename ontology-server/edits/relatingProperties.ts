@@ -209,6 +209,6 @@ function characteristic(open: NamedOntology, { iri, target }: EditOp): Axiom {
 
 /** "{IRI} o {IRI}" */
 function chain(open: NamedOntology, { iri, value }: EditOp): AxiomOf<"SubPropertyChainOf"> {
-  const links = value.split(/\s+o\s+/).map(link => readObjectProperty(open, link.trim()))
+  const links = value.split(/(?<!\s)\s+o\s+/).map(link => readObjectProperty(open, link.trim()))
   return { type: "SubPropertyChainOf", chain: links, superProperty: iri }
 }

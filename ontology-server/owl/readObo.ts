@@ -61,12 +61,12 @@ const frameKinds: ReadonlyMap<string, Frame["kind"]> = new Map([
 
 const [LINE_FEED, OPEN] = [10, 91] as const
 /** Older files leave the quotes out. */
-const qualifier = /([^\s=,{}"]+)=(?:"((?:[^"\\]|\\.)*)"|([^\s=,{}"]+))/g
+const qualifier = /(?<![^\s=,{}"])([^\s=,{}"]+)=(?:"((?:[^"\\]|\\.)*)"|([^\s=,{}"]+))/g
 /** Each part can only be read in one way: else a long line that is no list would take for ever. */
 const qualifierList =
   /\{\s*(?:[^\s=,{}"]+=(?:"(?:[^"\\]|\\.)*"|[^\s=,{}"]+(?=[\s,}]))(?:\s*,)?\s*)*\}\s*(?:!.*)?$/y
 const quotedStart = /^"([^"\\]*(?:\\.[^"\\]*)*)"\s*/s
-const source = /((?:[^,"\\]|\\.)+?)\s*(?:"((?:[^"\\]|\\.)*)"\s*)?(?:,|$)/g
+const source = /(?<![^,"\\])((?:[^,"\\]|\\.)+?)(?:"((?:[^"\\]|\\.)*)"\s*)?(?:,|$)/g
 
 /** Reads a flat file of the Open Biological Ontologies, which may be in UTF-8, by their usual translation into OWL. */
 export function readObo(text: string | Buffer): Ontology {
@@ -159,7 +159,7 @@ export function readObo(text: string | Buffer): Ontology {
     if (line === "" || line.startsWith("!")) continue
     if (line.startsWith("[")) {
       endFrame()
-      kind = frameKinds.get(line.replace(/\s*!.*/, ""))
+      kind = frameKinds.get(line.replace(/(?<!\s)\s*!.*/, ""))
       if (!kind) throw fault(`${quoted(line)} is no frame that OBO knows`)
       continue
     }
@@ -423,7 +423,7 @@ export function readObo(text: string | Buffer): Ontology {
       const property = synonymProperty(scope)
       annotate(subject, property, literal(synonym, clause), annotations)
     } else if (tag === "xref") {
-      const [, reference = "", description] = /^(.*?)\s*(?:"((?:[^"\\]|\\.)*)")?$/.exec(value) ?? []
+      const [, reference = "", description] = /^(.*?)(?<!\s)\s*(?:"((?:[^"\\]|\\.)*)")?$/.exec(value) ?? []
       if (description !== undefined)
         annotations.push(annotation(rdfs("label"), table.literal(unescaped(description))))
       annotate(subject, xrefProperty, literal(unescaped(reference), clause), annotations)

@@ -276,3 +276,16 @@ test("an edit that the file's format has no way to write is refused, so that eve
   expect((await edit(note)).status).toBe(422)
   expect((await ask("POST", "/api/desktop/save/{pid}")).body).toEqual({ saved: true })
 })
+
+// Else they take minutes.
+test("long runs of blanks, and lines without an end, keep nobody waiting", async () => {
+  const { ask, read } = await serverWith(
+    "Ontology(<http://x.org/>\r\nDeclaration(ObjectProperty(<http://x.org/p>))\r\n)",
+  )
+  const long = `a${" ".repeat(400_000)}b`
+  const chain = { type: "addPropertyChain", iri: "http://x.org/p", value: long }
+  expect((await ask("POST", "/api/ontology/mutations/{pid}", { ops: [chain] })).status).toBe(400)
+  const { content } = await read("/api/ontology/{pid}/content", { format: "functional" })
+  const typed = { content: `${content.trimEnd()} # ${long}`, format: "functional" }
+  expect((await ask("POST", "/api/ontology/{pid}/content", typed)).status).toBe(200)
+}, 60_000)

@@ -37,7 +37,7 @@ export function withFormerLineEnds(before: Buffer, typed: string | Uint8Array): 
     else ends.set(line, [end])
   }
   const written = lines.replace(
-    /([^\r\n]*)(?:\r\n?|\n)/g,
+    /(?<![^\r\n])([^\r\n]*)(?:\r\n?|\n)/g,
     (_, line: string) => line + (ends.get(line)?.pop() || usual),
   )
   return Buffer.concat([start, Buffer.from(written)])

@@ -167,7 +167,7 @@ export class JsonDocument {
 
   /** A text of its own with the words of this one; pieces of a list may have brought commas along. */
   withObjects(pieces: readonly string[]): string {
-    const objects = pieces.map(piece => piece.replace(/^[\s,]+|[\s,]+$/g, "")).filter(Boolean)
+    const objects = pieces.map(piece => piece.replace(/^[\s,]+|(?<![\s,])[\s,]+$/g, "")).filter(Boolean)
     return `{"@context":${this.#context},"@graph":[${objects.join()}]}`
   }
 
@@ -320,7 +320,7 @@ export class JsonDocument {
   #gap(parts: readonly JsonPart[]): string {
     const [before, last] = parts.slice(-2)
     if (last) return this.text.slice(before!.end, last.at)
-    return `,${/\s*$/.exec(this.text.slice(0, before!.at))![0] || " "}`
+    return `,${/(?<!\s)\s*$/.exec(this.text.slice(0, before!.at))![0] || " "}`
   }
 
   #printValue(value: RdfValue, place: JsonPart, key: string): string {

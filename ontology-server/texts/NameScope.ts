@@ -33,7 +33,7 @@ export class NameScope {
     let end = close + 1
     if (written.startsWith("@")) end = bytes.indexOf(".", end) + 1
     if (/^@?base/i.test(written)) return new NameScope(end, iri, this.declared)
-    const prefix = /^@?prefix\s*(?:#.*\n\s*)*([^\s:]*)\s*:/i.exec(written)?.[1] ?? ""
+    const prefix = /^@?prefix\s*(?!\s)(?:#.*\n\s*(?!\s))*([^\s:]*)\s*:/i.exec(written)?.[1] ?? ""
     return new NameScope(end, this.base, new Map([...this.declared, [prefix, iri]]))
   }
 

@@ -502,7 +502,7 @@ interface WrittenStanza {
 
 /** With the space in front of it. */
 function commentIn(line: string): string {
-  for (const { index } of line.matchAll(/\s+!/g))
+  for (const { index } of line.matchAll(/(?<!\s)\s+!/g))
     if ((line.slice(0, index).replace(/\\./g, "").match(/"/g)?.length ?? 0) % 2 === 0)
       return line.slice(index)
   return ""

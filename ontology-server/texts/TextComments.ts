@@ -141,7 +141,7 @@ export class TextComments {
   codeAt(row: number): string {
     const { bytes } = this.#text
     const end = this.#byRow.get(row)?.start ?? endOfRow(bytes, row)
-    const line = bytes.toString("utf8", row, end).replace(/[\s;,.]+$/, "")
+    const line = bytes.toString("utf8", row, end).replace(/(?<![\s;,.])[\s;,.]+$/, "")
     return line.trim().replace(/\s+/g, " ")
   }
 

@@ -28,7 +28,7 @@ export class TurtleLayout {
     const values = verbs.flatMap(verb => verb.values)
     const lead =
       /(?:\r\n?|\n)[^\S\r\n]*$/.exec(verbs[1]?.lead ?? "")?.[0] ??
-      (verbs[1] && /[ \t]+$/.exec(verbs[1].lead)?.[0])
+      (verbs[1] && /(?<![ \t])[ \t]+$/.exec(verbs[1].lead)?.[0])
     this.#scope = scope
     this.#isFlat = isFlat
     this.#firstLead = verbs[0]?.lead.trim() === "" ? verbs[0].lead : " "

@@ -11,7 +11,8 @@ import type { RdfXmlText, ReadElement } from "./rdfXmlText.ts"
 import { type TextEdit, textEdit } from "./TextEdit.ts"
 import { xmlComments } from "./xmlElements.ts"
 
-const propertyAttribute = /\s+(?!xml)[\w.-]+:(?!(?:about|ID|nodeID)\s*=)[\w.-]+\s*=\s*(?:"[^"]*"|'[^']*')/g
+const propertyAttribute =
+  /(?<!\s)\s+(?!xml)[\w.-]+:(?!(?:about|ID|nodeID)\s*=)[\w.-]+\s*=\s*(?:"[^"]*"|'[^']*')/g
 
 /** The edits that carry out a plan, and declare the prefixes that have changed. */
 export function changeRdfXml(
@@ -56,7 +57,7 @@ export function changeRdfXml(
     const tag = text.text(root)
     // A root without anything in it has no end.
     if (index < 0 && tag.endsWith("/>")) {
-      const all = `${tag.replace(/\s*\/>$/, ">")}${written.join("")}${lineEnd}${text.rootEnd}`
+      const all = `${tag.replace(/(?<!\s)\s*\/>$/, ">")}${written.join("")}${lineEnd}${text.rootEnd}`
       edits.push(textEdit(root.start, tag, all))
     } else edits.push({ at: endOfTrail(end), removed: "", added: written.join("") })
   }
@@ -131,7 +132,7 @@ export function changeRdfXml(
           textEdit(
             open.start,
             text.text(open),
-            `${text.text(open).replace(/\s*\/>$/, "")}>${texts}${lineEnd}${indentAt(start)}</${tagName}>`,
+            `${text.text(open).replace(/(?<!\s)\s*\/>$/, "")}>${texts}${lineEnd}${indentAt(start)}</${tagName}>`,
           ),
         )
       else edits.push({ at: place, removed: "", added: texts })
@@ -166,8 +167,11 @@ export function changeRdfXml(
       if (!ontology.has(axiom)) now = isDeclared(axiom.prefix, ontology) ? now : now.replace(attribute, "")
       else if (attribute.test(now)) now = now.replace(attribute, (_, name: string) => name + written)
       else {
-        const gap = [...now.matchAll(/(\s+)xmlns/g)].at(-1)?.[1] ?? " "
-        now = now.replace(/\s*>$/, end => `${gap}xmlns${axiom.prefix && ":"}${axiom.prefix}=${written}${end}`)
+        const gap = [...now.matchAll(/(?<!\s)(\s+)xmlns/g)].at(-1)?.[1] ?? " "
+        now = now.replace(
+          /(?<!\s)\s*>$/,
+          end => `${gap}xmlns${axiom.prefix && ":"}${axiom.prefix}=${written}${end}`,
+        )
       }
     }
     edits.push(textEdit(root.start, old, now))

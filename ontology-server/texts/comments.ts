@@ -23,7 +23,7 @@ export function ownCommentStart(space: string, { isComment, names }: CommentStyl
 
 /** For texts with a letter for each byte: what else looks like a blank there is the second half of a letter such as "à". */
 export function withoutSpaceBehind(text: string): string {
-  return text.replace(/[ \t\r\n]+$/, "")
+  return text.replace(/(?<![ \t\r\n])[ \t\r\n]+$/, "")
 }
 
 /** A comment on the same line belongs to what stands before it. */
@@ -50,7 +50,8 @@ export function rangeWithComments(
 ): TextRange {
   const isFirst = Buffer.byteLength(space) === start
   // Something else stands on the same line.
-  if (!space.includes("\n") && !isFirst) return { start: start - /[ \t]*$/.exec(space)![0].length, end }
+  if (!space.includes("\n") && !isFirst)
+    return { start: start - /(?<![ \t])[ \t]*$/.exec(space)![0].length, end }
   const lineFeed = bytes.indexOf(10, end)
   const rest = bytes.toString("latin1", end, lineFeed < 0 ? bytes.length : lineFeed)
   const next = rest.search(/[^ \t\r]/)
@@ -70,7 +71,7 @@ export function spaceLike(space: string, style: CommentStyle, titleLike: (title:
   const lines = space.slice(start).split("\n")
   const title = lines.findIndex(line => style.names(line))
   const gap = above === "" ? "\n" : above
-  if (title < 0) return gap + /[ \t]*$/.exec(space)![0]
+  if (title < 0) return gap + /(?<![ \t])[ \t]*$/.exec(space)![0]
   return (
     gap +
     [titleLike(lines[title]!), ...lines.slice(title + 1).filter(line => !style.isComment(line))].join("\n")

@@ -13,7 +13,7 @@ const rowsAtOnce = 2000
 const prefixLine = /Prefix\s*\(\s*([^\s:=]*):?\s*=\s*<([^>]*)>\s*\)/y
 /** With a letter for each byte: what else looks like a blank there is half a letter. */
 const name = /<[^<> \t\r\n]*>|"(?:[^"\\]|\\.)*"|#[^\n]*|[^ \t\r\n()[\]{},"<>=^@#]+/gs
-const title = /^#+\s*(?:[A-Z][A-Za-z ]*:\s*)?(<[^<>\s]*>|[^\s()]*:[^\s()]*)(\s*\(.*\))?\s*$/
+const title = /^#+(?!#)\s*(?:[A-Z][A-Za-z ]*:\s*)?(<[^<>\s]*>|[^\s()]*:[^\s()]*)(\s*\(.*\))?\s*$/
 
 export const openFunctional: TextPatcher = function* (bytes) {
   const prefixes: (TextRange & { prefix: string; namespace: string })[] = []

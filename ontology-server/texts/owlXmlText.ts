@@ -145,9 +145,9 @@ function owlXmlFormat(
 }
 
 function withAttribute(tag: string, name: string, value: string | undefined): string {
-  const known = new RegExp(`\\s+${name}\\s*=\\s*(?:"[^"]*"|'[^']*')`)
+  const known = new RegExp(`(?<!\\s)\\s+${name}\\s*=\\s*(?:"[^"]*"|'[^']*')`)
   const written = value === undefined ? "" : ` ${name}="${attributeText(value)}"`
-  if (!known.test(tag)) return tag.replace(/\s*\/?>$/, end => written + end)
+  if (!known.test(tag)) return tag.replace(/(?<!\s)\s*\/?>$/, end => written + end)
   return tag.replace(known, found =>
     value === undefined ? "" : /^\s+/.exec(found)![0] + written.trimStart(),
   )

@@ -315,7 +315,7 @@ class Insertions {
       if (word === "under" && this.#isFree(next) && this.#ownerOf(next) === line.subject)
         return { at: next, kind: "alone", indent: this.#indentAt(row) }
       if (word !== "on") continue
-      const at = row + rowAt(bytes, row).replace(/[ \t\r]+$/, "").length
+      const at = row + rowAt(bytes, row).replace(/(?<![ \t\r])[ \t\r]+$/, "").length
       const there = this.#comments.commentAt(row)
       const isTaken = (there && !this.#gone.has(there)) || this.#spots.has(`${at} behind false`)
       if (!isTaken && this.#isFree(at)) return { at, kind: "behind", indent: "" }

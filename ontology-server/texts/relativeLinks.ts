@@ -15,7 +15,7 @@ export function withRelativeLinks(old: Buffer, now: Buffer, format: OntologyForm
     case "owlxml":
       return Buffer.from(
         text
-          .replace(/\s+xml:base="[^"]*"/, "")
+          .replace(/(?<!\s)\s+xml:base="[^"]*"/, "")
           .replace(tags, tag => tag.replaceAll(`="${unknownBase}`, '="'))
           .replaceAll(`<IRI>${unknownBase}`, "<IRI>"),
       )

@@ -67,7 +67,7 @@ export function nodeIn(text: string): Sentence | undefined {
 const shortTypes = [
   ["integer", /^[+-]?\d+$/],
   ["decimal", /^[+-]?\d*\.\d+$/],
-  ["double", /^[+-]?(?:\d+\.?\d*|\.\d+)[eE][+-]?\d+$/],
+  ["double", /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)[eE][+-]?\d+$/],
   ["boolean", /^(?:true|false)$/],
 ] as const
 

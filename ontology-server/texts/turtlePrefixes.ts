@@ -10,7 +10,7 @@ interface Declaration extends TextRange {
   readonly prefix: string
 }
 
-const declaration = /^(@?prefix\s*)([^\s:]*)(\s*:\s*)<[^>]*>/i
+const declaration = /^(@?prefix\s*(?!\s))([^\s:]*)(\s*:\s*)<[^>]*>/i
 /** N-Triples know no prefixes; a comment keeps them for their owner. */
 const kept = /^# @prefix ([^\s:]*): <[^<>]*> \.$/gm
 const longestHead = 100_000

@@ -30,7 +30,7 @@ function textValue(text: string): DataValue {
 const numberRegions = ["integer", "decimal", "rational", "irrational"] as const
 
 function fractionOf(text: string): Fraction | undefined {
-  const parts = /^([+-]?)(\d*)\.?(\d*)(?:\/(\d+))?$/.exec(text)
+  const parts = /^([+-]?)(\d*)(?:\.(\d*))?(?:\/(\d+))?$/.exec(text)
   if (!parts || !/\d/.test(text)) return undefined
   const [, sign, before = "", after = "", divisor = "1"] = parts
   const upper = BigInt(`${before}${after}`) * (sign === "-" ? -1n : 1n)
@@ -82,7 +82,7 @@ function placeOf(number: number, type: "float" | "double"): bigint {
 function floatOf(text: string): number | undefined {
   const special = { INF: Infinity, "+INF": Infinity, "-INF": -Infinity, NaN: Number.NaN }[text]
   if (special !== undefined) return special
-  return /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(text) ? Number(text) : undefined
+  return /^[+-]?(\d+(?:\.\d*)?|\.\d+)(e[+-]?\d+)?$/i.test(text) ? Number(text) : undefined
 }
 
 const notANumber = "not a number"
@@ -151,7 +151,7 @@ function momentOf(text: string, name: string): Moment | undefined {
   const offset = zone.length > 1 ? inSeconds(zone.slice(1)) * (zone.startsWith("-") ? 1n : -1n) : 0n
   return {
     seconds: days * 24n * hour + inSeconds(clock) + offset,
-    fraction: fraction.replace(/0+$/, ""),
+    fraction: fraction.replace(/(?<!0)0+$/, ""),
     zone,
   }
 }
@@ -172,7 +172,7 @@ function timeValue(text: string, name: string): DataValue | undefined {
   // What ends a day and what begins the next one may be the same.
   if (!parts || text.includes("24:00:00")) return undefined
   const plain = parts.map(part => (part ?? "").replace(/^[+-]00:00$/, "Z"))
-  if (name === "time") plain[1] = plain[1]!.replace(/0+$/, "")
+  if (name === "time") plain[1] = plain[1]!.replace(/(?<!0)0+$/, "")
   return { region: name, point: plain.join(" ") }
 }
 
