@@ -1,6 +1,6 @@
 import { apiClient } from "../core/apiClient.ts"
 import { type DescriptionProps, type EditorTab, EntityEditor } from "./EntityEditor.tsx"
-import { usualTabs } from "./editorTabs.ts"
+import { usualTabs } from "./usualTabs.ts"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
 import { entityRelations } from "./entityRelations.ts"
 import { RelationSections } from "./RelationSections.tsx"

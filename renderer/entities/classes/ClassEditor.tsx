@@ -1,6 +1,6 @@
 import { apiClient } from "../../core/apiClient.ts"
 import { EntityEditor } from "../EntityEditor.tsx"
-import { usualTabs } from "../editorTabs.ts"
+import { usualTabs } from "../usualTabs.ts"
 import type { EntityEditorProps } from "../entityEditorProps.ts"
 import type { UsageSource } from "../UsageTab.tsx"
 import { ClassDescription } from "./ClassDescription.tsx"
