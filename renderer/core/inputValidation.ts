@@ -1,3 +1,6 @@
+import { workspaceRoles } from "../../protocol/roles.ts"
+import { normalizeWorkspaceRole } from "./roles.ts"
+
 export interface ValidationResult {
   readonly isValid: boolean
   /** Why the text is refused. */
@@ -5,8 +8,6 @@ export interface ValidationResult {
   /** The text as it should be stored. */
   readonly sanitized?: string
 }
-
-const workspaceRoles = ["OWNER", "ADMIN", "MEMBER", "VIEWER"]
 
 /**
  * Texts that no name or description needs. This only tells the user early: the server checks its own input, and
@@ -70,7 +71,7 @@ export function validateDescription(text: string): ValidationResult {
 
 export function validateRole(text: string): ValidationResult {
   if (!text) return refused("Role is required")
-  if (workspaceRoles.includes(text.toUpperCase())) return { isValid: true }
+  if (normalizeWorkspaceRole(text)) return { isValid: true }
   return refused(`Invalid role. Allowed values: ${workspaceRoles.join(", ")}`)
 }
 

@@ -11,7 +11,7 @@ export function isIriText(text: string): boolean {
 }
 
 /** Whether a text names one thing wherever it is read, whatever its scheme; "ex:Beer" does not. */
-export function isAbsoluteIri(text: string): boolean {
+export function isFullIri(text: string): boolean {
   return /^([a-z][a-z\d+.-]*:\/\/|urn:)/i.test(text)
 }
 
@@ -113,5 +113,5 @@ export function entityShortName(iri: string): string {
 
 /** Whether a name says which IRI it stands for: an absolute one, one in angle brackets or a prefixed name. */
 export function isWrittenIri(name: string): boolean {
-  return isAbsoluteIri(name.trim()) || /^(<.*>|[\w.-]*:\S+)$/.test(name.trim())
+  return isFullIri(name.trim()) || /^(<.*>|[\w.-]*:\S+)$/.test(name.trim())
 }

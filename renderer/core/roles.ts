@@ -29,6 +29,15 @@ export function roleLabel(role: Role): string {
   return labels[normalizeRole(role)] ?? role ?? ""
 }
 
+/** The roles that a project can be shared with. */
+export const shareRoles = [
+  { role: "VIEWER", label: "Viewer" },
+  { role: "DRAFT_EDITOR", label: "Draft Editor" },
+  { role: "EDITOR", label: "Editor" },
+] as const satisfies readonly { readonly role: ProjectRole; readonly label: string }[]
+
+export type ShareRole = (typeof shareRoles)[number]["role"]
+
 /** A project's administrators are shown as editors. */
 export function displayProjectRole(role: Role): string {
   const normalized = normalizeRole(role)

@@ -1,11 +1,11 @@
 import { apiClient } from "../core/apiClient.ts"
 import { type DescriptionProps, type EditorTab, EntityEditor } from "./EntityEditor.tsx"
-import { usualTabs } from "./usualTabs.ts"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
 import { entityRelations } from "./entityRelations.ts"
 import { RelationSections } from "./RelationSections.tsx"
 import { relationEdits } from "./relationEdits.tsx"
 import type { UsageSource } from "./UsageTab.tsx"
+import { usualTabs } from "./usualTabs.ts"
 
 type Kind = "AnnotationProperties"
 

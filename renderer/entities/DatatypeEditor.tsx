@@ -8,13 +8,13 @@ import { datatypeDefinitionsApi } from "./datatypeDefinitionsApi.ts"
 import { EditorRow } from "./EditorRow.tsx"
 import { type DescriptionProps, EntityEditor } from "./EntityEditor.tsx"
 import { useEntityReading } from "./EntityReadings.ts"
-import { usualTabs } from "./usualTabs.ts"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
 import { ManchesterText } from "./ManchesterDefinition.tsx"
 import { highlightManchesterKeywords } from "./manchesterPieces.ts"
 import { ReadingFailureNotice } from "./ReadingFailureNotice.tsx"
 import { SectionFrame } from "./SectionFrame.tsx"
 import type { UsageSource } from "./UsageTab.tsx"
+import { usualTabs } from "./usualTabs.ts"
 
 /** Everything that the ontology says about a datatype. */
 export function DatatypeEditor(props: EntityEditorProps) {

@@ -1,9 +1,8 @@
 import { UserMinus } from "lucide-react"
-import { displayProjectRole, normalizeProjectRole, roleLabel } from "../../core/roles.ts"
+import { displayProjectRole, normalizeProjectRole, roleLabel, shareRoles } from "../../core/roles.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { Select } from "../../ui/Select.tsx"
 import type { ProjectSettingsModalProps } from "./ProjectSettingsModal.tsx"
-import { shareRoles } from "./projectSharing.ts"
 import { canRemoveProjectMember, isWorkspaceLinkedEditor, type ProjectMember } from "./projects.ts"
 
 interface ProjectMemberRowProps

@@ -1,9 +1,10 @@
 import type { WorkspaceMember } from "../../../protocol/routes/workspaces.ts"
+import { type ShareRole, shareRoles } from "../../core/roles.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { CheckBox } from "../../ui/CheckBox.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { Select } from "../../ui/Select.tsx"
-import { isPrivilegedMember, privilegedRoleLabel, type ShareRole, shareRoles } from "./projectSharing.ts"
+import { isPrivilegedMember, privilegedRoleLabel } from "./projectSharing.ts"
 
 interface ShareMemberRowProps {
   readonly member: WorkspaceMember

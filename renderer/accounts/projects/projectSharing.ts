@@ -1,16 +1,7 @@
 import type { WorkspaceMember } from "../../../protocol/routes/workspaces.ts"
 import { hasWords } from "../../../protocol/searchWords.ts"
 import { compareAsRead } from "../../../protocol/sortKeyOf.ts"
-import { roleLabel } from "../../core/roles.ts"
-
-/** The roles that a project can be shared with. */
-export const shareRoles = [
-  { role: "VIEWER", label: "Viewer" },
-  { role: "DRAFT_EDITOR", label: "Draft Editor" },
-  { role: "EDITOR", label: "Editor" },
-] as const
-
-export type ShareRole = (typeof shareRoles)[number]["role"]
+import { roleLabel, type ShareRole } from "../../core/roles.ts"
 
 export interface ShareEntry {
   readonly email: string

@@ -1,3 +1,4 @@
+import { isRecord } from "../../../protocol/checks.ts"
 import { firePageEvent, onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { ReasonerType } from "../../../protocol/routes/reasoning.ts"
 import { ApiError, apiClient } from "../../core/apiClient.ts"
@@ -257,8 +258,4 @@ function withoutEnvelope(job: SnapshotAnswer): ReasonerSnapshot {
 function successful(snapshot: ReasonerSnapshot): ReasonerSnapshot {
   if (snapshot.success === false) throw new ReasonerSnapshotError(snapshot)
   return snapshot
-}
-
-function isRecord(value: unknown): value is SnapshotAnswer {
-  return typeof value === "object" && value !== null && !Array.isArray(value)
 }

@@ -1,8 +1,8 @@
 import { apiClient } from "../../core/apiClient.ts"
 import { EntityEditor } from "../EntityEditor.tsx"
-import { usualTabs } from "../usualTabs.ts"
 import type { EntityEditorProps } from "../entityEditorProps.ts"
 import type { UsageSource } from "../UsageTab.tsx"
+import { usualTabs } from "../usualTabs.ts"
 import { ClassDescription } from "./ClassDescription.tsx"
 
 /** Everything that the ontology says about a class. */

@@ -3,7 +3,7 @@ import type { MutationOp } from "../../../../protocol/mutations.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { creationHabits, type EntityCreationPreferences } from "../../../core/entityPreferences.tsx"
-import { isAbsoluteIri, standardPrefixes } from "../../../core/iriNames.ts"
+import { isFullIri, standardPrefixes } from "../../../core/iriNames.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { owlThing } from "../../../ontology/classItem.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
@@ -223,7 +223,7 @@ export function annotationsOf(
   return Object.entries(values).flatMap(([name, text]): MutationOp[] => {
     const value = text?.trim()
     if (!value) return []
-    const isIri = name === "isDefinedBy" || (name === "seeAlso" && isAbsoluteIri(value))
+    const isIri = name === "isDefinedBy" || (name === "seeAlso" && isFullIri(value))
     const datatype = isIri ? "xsd:anyURI" : ""
     return [{ type: "addAnnotation", iri, property: standardPrefixes.rdfs + name, value, datatype }]
   })

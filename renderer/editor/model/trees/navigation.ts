@@ -1,6 +1,6 @@
 import type { EntityName } from "../../../../protocol/entities.ts"
 import { type EntityNavigation, onPageEvent } from "../../../../protocol/pageEvents.ts"
-import { iriLocalName, isAbsoluteIri, lastSegment } from "../../../core/iriNames.ts"
+import { iriLocalName, isFullIri, lastSegment } from "../../../core/iriNames.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { entityTabForChange } from "../../../editing/navigateToEntity.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
@@ -104,12 +104,12 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
         const found =
           entities().find(({ id }) => id === given) ??
           entities().find(({ id }) => decoded(id) === iri) ??
-          (tail && !isAbsoluteIri(iri)
+          (tail && !isFullIri(iri)
             ? entities().find(({ id }) => lastSegment(decoded(id)) === tail)
             : undefined)
         if (found) return void select(found.kind, { id: found.id, label: found.label })
         const label = tail || iri
-        void select("Classes", { id: isAbsoluteIri(given) ? given : iri, label })
+        void select("Classes", { id: isFullIri(given) ? given : iri, label })
         notificationService.info(
           "Opened in Entities",
           `${label} wasn’t in the loaded tree yet — opened by IRI`,
