@@ -11,20 +11,13 @@ import { TextInput } from "../../ui/TextInput.tsx"
 import type { SettingsActions } from "./SettingsSection.tsx"
 import { useLlmSettings } from "./useLlmSettings.ts"
 
-const providerTexts = {
-  gemini: { description: "Free tier available with generous quota", firstStep: "Get Gemini API key at" },
-  claude: { description: "Pay-as-you-go, optimized reasoning", firstStep: "Generate Claude API key at" },
-  openai: { description: "Industry standard, GPT models", firstStep: "Create OpenAI API key at" },
-}
-
 /** Which language model the assistant asks, with whose key and at what cost. */
 export function LlmSettingsPanel(
   actions: Pick<SettingsActions, "onMessage"> & { readonly onSaved: () => void },
 ) {
   const form = useLlmSettings(actions)
   const { config, provider, label, key, models, running } = form
-  const { keyPage, pricingPage } = ASSISTANT_PROVIDERS[provider]
-  const { description, firstStep } = providerTexts[provider]
+  const { description, keyStep, keyPage, pricingPage } = ASSISTANT_PROVIDERS[provider]
   if (config?.managed)
     return (
       <Notice title="Managed by your organization">
@@ -132,7 +125,7 @@ export function LlmSettingsPanel(
       <div className="text-muted">
         <p className="font-medium">Get Your API Key:</p>
         <p>
-          <OuterLink to={keyPage}>{`1. ${firstStep} ${new URL(keyPage).host} →`}</OuterLink>
+          <OuterLink to={keyPage}>{`1. ${keyStep} ${new URL(keyPage).host} →`}</OuterLink>
         </p>
         <p>2. Paste it above and click "Save Settings"</p>
         <p>3. Open an ontology's Code View and click "Ask AI": it uses your key</p>

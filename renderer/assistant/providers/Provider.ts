@@ -9,6 +9,9 @@ export interface Provider {
   readonly name: string
   /** The same with its maker, as people choose it. */
   readonly label: string
+  readonly description: string
+  /** How people get a key; the key page follows. */
+  readonly keyStep: string
   /** Where its users find their keys, and what it costs. */
   readonly keyPage: string
   readonly pricingPage: string

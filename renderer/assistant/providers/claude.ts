@@ -28,6 +28,8 @@ const earlyEnds = new Map<unknown, string>([
 export const claude: Provider = {
   name: "Claude",
   label: "Anthropic Claude",
+  description: "Pay-as-you-go, optimized reasoning",
+  keyStep: "Generate Claude API key at",
   keyPage: "https://console.anthropic.com/account/keys",
   pricingPage: "https://www.anthropic.com/pricing",
 

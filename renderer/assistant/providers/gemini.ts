@@ -21,6 +21,8 @@ const ordinaryEnds: readonly unknown[] = ["STOP", "FINISH_REASON_UNSPECIFIED", u
 export const gemini: Provider = {
   name: "Gemini",
   label: "Google Gemini",
+  description: "Free tier available with generous quota",
+  keyStep: "Get Gemini API key at",
   keyPage: "https://ai.google.dev/pricing",
   pricingPage: "https://ai.google.dev/pricing",
 

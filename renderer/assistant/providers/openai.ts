@@ -21,6 +21,8 @@ const otherModels =
 export const openai: Provider = {
   name: "OpenAI",
   label: "OpenAI",
+  description: "Industry standard, GPT models",
+  keyStep: "Create OpenAI API key at",
   keyPage: "https://platform.openai.com/account/api-keys",
   pricingPage: "https://openai.com/api/pricing",
 
