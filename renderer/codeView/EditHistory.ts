@@ -23,6 +23,10 @@ export class EditHistory {
   #undone: Step[] = []
   #lastAt = 0
 
+  get canRedo(): boolean {
+    return this.#undone.length > 0
+  }
+
   /** `onTravel` is called whenever the step is taken back or made again. */
   add(edit: Step, now = Date.now()): void {
     const last = this.#done.at(-1)

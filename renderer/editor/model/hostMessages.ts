@@ -141,7 +141,8 @@ async function openStoredFile(
       if (!fileId || files.some(({ id }) => id === fileId) || !(await pause(storingTime))) break
     }
     void fetchProjects()
-    if (fileId && fileName && getState().isMounted) await getState().handleLoadProjectFile(fileId, fileName)
+    const isHere = getState().isMounted && getState().parentProjectId === projectId
+    if (fileId && fileName && isHere) await getState().handleLoadProjectFile(fileId, fileName)
     return
   }
 

@@ -357,14 +357,16 @@ test("a text that was saved after its user had left it is not unsaved when they 
 test("whoever undoes too much can redo it, although others have changed the ontology", async () => {
   const { store, until, type, shown, changeElsewhere } = codeView()
   await until("p rdfxml 1.")
-  const { codeViewHistory } = store.getState()
-  type("<mine/>")
+  const { codeViewHistory: history, changeWholeSource } = store.getState()
+  type(changeWholeSource("<mine/>").text)
   changeElsewhere()
   await expect.poll(() => store.getState().codeViewStale).toBe(true)
+  history.undo()
   type("p rdfxml 1.")
   await new Promise(resolve => setTimeout(resolve, 50))
-  expect(store.getState().codeViewHistory).toBe(codeViewHistory)
-  expect(shown()).toBe("p rdfxml 1.")
+  expect([shown(), store.getState().codeViewHistory.redo()?.inserted]).toEqual(["p rdfxml 1.", "<mine/>"])
+  type("p rdfxml 1.")
+  await until("p rdfxml 2.")
 })
 
 test("a save that deletes most of the ontology, or names what nobody declares, is asked about", async () => {

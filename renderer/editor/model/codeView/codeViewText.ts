@@ -289,11 +289,12 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
       },
 
       handleCodeViewEdit(codeViewContent) {
-        const { codeViewBase, codeViewStale } = get()
+        const { codeViewBase, codeViewStale, codeViewHistory } = get()
+        // Undo may have led back to what is saved. A newer text would take its place, and end what can be redone.
+        const isHeld = codeViewStale && codeViewHistory.canRedo
         set({
           codeViewContent,
-          // Undo may have led back to what is saved. Where others have changed that, a newer text would come, and end what can be redone.
-          hasUnsavedCodeViewChanges: !codeViewBase || codeViewStale || !codeViewContent.equals(codeViewBase),
+          hasUnsavedCodeViewChanges: isHeld || !codeViewBase || !codeViewContent.equals(codeViewBase),
           codeViewSyntaxError: null,
         })
         if (get().codeViewFormat === "jsonld") void checkJson(codeViewContent)
