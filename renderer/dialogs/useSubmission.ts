@@ -1,8 +1,9 @@
-import { useEffect, useRef, useState } from "react"
+import { useEffect, useState } from "react"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { noteSaving } from "../editing/typedAhead.ts"
 import type { LateAnswer } from "../ui/DialogFrame.tsx"
+import { useIsShown } from "../ui/useIsShown.ts"
 
 interface Submission {
   readonly isRunning: boolean
@@ -38,13 +39,7 @@ export function useSubmission(onDone: () => void): Submission {
     setPatient(true)
   }
   // A dialog that was closed meanwhile must not close the next one.
-  const isShown = useRef(true)
-  useEffect(() => {
-    isShown.current = true
-    return () => {
-      isShown.current = false
-    }
-  }, [])
+  const isShown = useIsShown()
 
   return {
     isRunning,

@@ -1,4 +1,4 @@
-import { useDeferredValue, useEffect, useRef, useState } from "react"
+import { useDeferredValue, useEffect, useState } from "react"
 import { useStore } from "zustand"
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import { hasWords } from "../../../protocol/searchWords.ts"
@@ -20,6 +20,7 @@ import { Button } from "../../ui/Button.tsx"
 import { ToastStack } from "../../ui/ToastStack.tsx"
 import { useDelayedSpinner } from "../../ui/useDelayedSpinner.ts"
 import { useFileDrop } from "../../ui/useFileDrop.ts"
+import { useIsShown } from "../../ui/useIsShown.ts"
 import { SearchAndView, type ViewMode } from "../SearchAndView.tsx"
 import { fileLook } from "./fileLook.ts"
 import type { LibraryFileActions, LibraryFileProps } from "./LibraryFileParts.tsx"
@@ -87,15 +88,13 @@ function Library(props: ProjectLibraryProps) {
     if (file) onFileSelect(file.id, file.name)
   })
 
-  const isShown = useRef(true)
+  const isShown = useIsShown()
   useEffect(() => {
-    isShown.current = true
     void loadProjectFiles().then(fileImports.resumeImportPolls)
     const unsubscribe = onPageEvent("queueStatusUpdate", fileImports.takeQueueStatus)
     return () => {
       unsubscribe()
       fileImports.stop()
-      isShown.current = false
     }
   }, [fileImports, loadProjectFiles])
 

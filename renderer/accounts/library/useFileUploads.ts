@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react"
+import { useRef, useState } from "react"
 import type { UploadProgress } from "../../core/apiClient.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { estimateImportTime } from "../../files/fileImports.ts"
@@ -6,6 +6,7 @@ import { largeFile, refuseFile, slowFile, takenNameText, uploadFailureText } fro
 import { newOntologyTemplate } from "../../files/newOntologyTemplate.ts"
 import { findStoredFile, formatFileSize } from "../../files/projectFiles.ts"
 import { freeCopyName, replaceStoredFile, storeProjectFile } from "../../files/storeProjectFile.ts"
+import { useIsShown } from "../../ui/useIsShown.ts"
 import type { ShowLibraryNotice } from "./useLibraryNotice.ts"
 
 /** The file on its way to the server. */
@@ -51,13 +52,7 @@ export function useFileUploads({
   const line = useRef<File[]>([])
   const [createdHere] = useState(() => new WeakSet<File>())
   const [choices] = useState(() => new WeakMap<File, TakenNameChoice>())
-  const isShown = useRef(true)
-  useEffect(() => {
-    isShown.current = true
-    return () => {
-      isShown.current = false
-    }
-  }, [])
+  const isShown = useIsShown()
 
   const reportProblem = (problem: UploadProblem) => {
     if (isShown.current) setProblems(shown => [...withoutFile(shown, problem.fileName), problem])

@@ -1,5 +1,5 @@
 import { Check, RotateCcw } from "lucide-react"
-import { type ReactNode, type RefObject, useEffect, useEffectEvent, useRef, useState } from "react"
+import { type ReactNode, useEffect, useEffectEvent, useState } from "react"
 import type { AssistantProviderId } from "../../../protocol/routes/assistant.ts"
 import { Button } from "../../ui/Button.tsx"
 import { CheckBox } from "../../ui/CheckBox.tsx"
@@ -9,6 +9,7 @@ import { Spinner } from "../../ui/Spinner.tsx"
 import { Tabs } from "../../ui/Tabs.tsx"
 import { TextButton } from "../../ui/TextButton.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
+import { useIsShown } from "../../ui/useIsShown.ts"
 import { beginKeyTrial, keyFault, readAssistantKey, storeAssistantKey } from "../keyStore.ts"
 import { refreshProviderModels } from "../models.ts"
 import { isGeminiProModel } from "../providers/gemini.ts"
@@ -170,17 +171,6 @@ function ProviderChoice({ provider, onClose }: ProviderChoiceProps) {
       </div>
     </ModelList>
   )
-}
-
-function useIsShown(): RefObject<boolean> {
-  const isShown = useRef(true)
-  useEffect(() => {
-    isShown.current = true
-    return () => {
-      isShown.current = false
-    }
-  }, [])
-  return isShown
 }
 
 interface ModelListProps {

@@ -4,11 +4,13 @@ import type { ConflictChoices } from "../../../protocol/comparison.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import { delay } from "../../core/delay.ts"
+import { notificationService } from "../../core/notificationService.ts"
 import { fieldIn, textIn } from "../../core/serverAnswers.ts"
 import { Button } from "../../ui/Button.tsx"
 import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
+import { useIsShown } from "../../ui/useIsShown.ts"
 import { PulledDifferences } from "./PulledDifferences.tsx"
 import { baselineLostText, type PullFindings, pullAnalysisPhase } from "./pullAnalysis.ts"
 
@@ -36,6 +38,7 @@ export function PullFromPublicModal({
   const [state, setState] = useState<PullState>({ phase: "analyzing" })
   const [choices, setChoices] = useState<ConflictChoices>({})
   const newestAnalysis = useRef(0)
+  const isShown = useIsShown()
 
   async function analyzePullFromPublic(): Promise<void> {
     const analysis = ++newestAnalysis.current
@@ -68,6 +71,8 @@ export function PullFromPublicModal({
         return { phase: "error", message }
       })
     setState(next)
+    if ("message" in next && next.message && !isShown.current)
+      notificationService.error("Pull failed", next.message)
     if (next.phase !== "done") return
     await delay(doneTime)
     onConfirm()

@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event"
 import { useState } from "react"
 import { afterEach, expect, test, vi } from "vitest"
 import type { ConflictChoices, DraftDiff } from "../../../protocol/comparison.ts"
+import { notificationService } from "../../core/notificationService.ts"
 import { answerRequests } from "../../editor/model/testRequests.ts"
 import { conflictKeysOf, normalizeDraftDiff } from "./draftDiff.ts"
 import { FullChangesView } from "./FullChangesView.tsx"
@@ -125,4 +126,14 @@ test("a pull that ends after its dialog was closed is still told", async () => {
   await userEvent.click(await screen.findByRole("button", { name: "Pull changes into my draft" }))
   act(() => view.unmount())
   await waitFor(() => expect(onConfirm).toHaveBeenCalledOnce())
+
+  const tell = vi.spyOn(notificationService, "error")
+  let answer = (_: object) => {}
+  const failed = openPull(() => new Promise(resolve => (answer = resolve)), {
+    safeChanges: [{ kind: "different" }],
+  })
+  await userEvent.click(await screen.findByRole("button", { name: "Pull changes into my draft" }))
+  act(() => failed.view.unmount())
+  answer({ success: false, message: "Full" })
+  await waitFor(() => expect(tell).toHaveBeenCalledWith("Pull failed", "Full"))
 })

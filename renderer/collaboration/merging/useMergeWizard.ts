@@ -11,6 +11,7 @@ import { noteTakenIn } from "../../core/desktopFiles.ts"
 import { downloadBlob } from "../../core/downloadBlob.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { readField } from "../../core/readField.ts"
+import { useIsShown } from "../../ui/useIsShown.ts"
 import { type ChosenActions, defaultSuffix } from "./mergeConflicts.ts"
 import {
   analyzeMerge,
@@ -62,13 +63,7 @@ export function useMergeWizard({
   /** Grows with each choice that makes an answer under way one about something else. */
   const question = useRef(0)
   const tellEditor = useEffectEvent(onMergeComplete)
-  const isOpen = useRef(true)
-  useEffect(() => {
-    isOpen.current = true
-    return () => {
-      isOpen.current = false
-    }
-  }, [])
+  const isShown = useIsShown()
 
   useEffect(() => {
     lastStrategy = strategy
@@ -126,7 +121,7 @@ export function useMergeWizard({
       console.error("Error merging ontologies:", failure)
       const reason = apiErrorText(failure, "Unknown error")
       setOutdated(readField(readField(failure, "data"), "code") === changedSinceAnalysis)
-      if (isOpen.current) setError(`Merge failed: ${reason}`)
+      if (isShown.current) setError(`Merge failed: ${reason}`)
       else notificationService.error("Merge failed", reason)
     } finally {
       setBusy(null)

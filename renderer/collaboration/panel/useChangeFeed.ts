@@ -160,7 +160,8 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
           id,
           `[Modification requested] ${note.trim()}`,
         )
-        if (result.success) setNote("")
+        // By now there may be another one, about another change.
+        if (result.success) setNote(typed => (typed === note ? "" : typed))
         await settle(result, { done: "Modification request sent", failed: "Failed to send request" })
       }),
   }

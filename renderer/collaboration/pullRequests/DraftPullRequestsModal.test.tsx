@@ -1,8 +1,9 @@
-import { render, screen, waitFor } from "@testing-library/react"
+import { cleanup, render, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { beforeEach, expect, test, vi } from "vitest"
 import type { DraftPullRequest } from "../../../protocol/routes/pullRequests.ts"
 import { ApiError } from "../../core/apiClient.ts"
+import { notificationService } from "../../core/notificationService.ts"
 import { answerRequests } from "../../editor/model/testRequests.ts"
 import { DraftPullRequestsModal } from "./DraftPullRequestsModal.tsx"
 
@@ -99,6 +100,23 @@ test("a failed approval is told, also when the list cannot be loaded either", as
   await waitFor(() => expect(sent(`GET ${path}`)).toHaveLength(2))
   await waitFor(() => expect(screen.getByRole("button", { name: "Reject" }).ariaBusy).toBeNull())
   expect(screen.getByText("The disk is full. Nothing was changed.")).toBeTruthy()
+})
+
+test("whoever has closed the dialog is told that their request was not raised", async () => {
+  const tell = vi.spyOn(notificationService, "error")
+  let refuse = (_: Error) => {}
+  openDialog(
+    {
+      [`GET ${path}`]: () => ({ prs: [] }),
+      [`POST ${path}`]: () => new Promise((_, reject) => (refuse = reject)),
+    },
+    { canRaisePR: true, draftCount: 1 },
+  )
+  await press(/^Raise Pull Request/)
+  await press(/^Submit PR/)
+  cleanup()
+  refuse(new ApiError("x", 409, { error: "Others are quicker." }))
+  await waitFor(() => expect(tell).toHaveBeenCalledWith("Pull Request Not Raised", "Others are quicker."))
 })
 
 test("choices are forgotten when the author brings the request up to date", async () => {

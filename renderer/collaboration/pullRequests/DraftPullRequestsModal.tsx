@@ -4,12 +4,14 @@ import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { DraftPullRequest } from "../../../protocol/routes/pullRequests.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
+import { notificationService } from "../../core/notificationService.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Tabs } from "../../ui/Tabs.tsx"
+import { useIsShown } from "../../ui/useIsShown.ts"
 import { PullRequestCard, type PullRequestDesk } from "./PullRequestCard.tsx"
 import { RaisePullRequest } from "./RaisePullRequest.tsx"
 
@@ -43,6 +45,7 @@ export function DraftPullRequestsModal({
   const [reviewed, setReviewed] = useState<string>()
   const [isRaising, setRaising] = useState(false)
   const newestLoad = useRef(0)
+  const isShown = useIsShown()
 
   async function loadPullRequests(): Promise<void> {
     const load = ++newestLoad.current
@@ -66,7 +69,9 @@ export function DraftPullRequestsModal({
     try {
       await action()
     } catch (error) {
-      setFailure(apiErrorText(error, otherwise))
+      const reason = apiErrorText(error, otherwise)
+      if (isShown.current) setFailure(reason)
+      else notificationService.error("Pull Requests", reason)
     }
     // Also after a refusal: mostly somebody else was quicker.
     await loadPullRequests()

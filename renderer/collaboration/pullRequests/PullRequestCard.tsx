@@ -2,10 +2,12 @@ import { ChevronDown, ChevronRight, GitPullRequest, TriangleAlert } from "lucide
 import { type ReactNode, useState } from "react"
 import type { DraftPullRequest, PullRequestStatus } from "../../../protocol/routes/pullRequests.ts"
 import { apiClient } from "../../core/apiClient.ts"
+import { notificationService } from "../../core/notificationService.ts"
 import { Badge, type Tone } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { Notice } from "../../ui/Notice.tsx"
+import { useIsShown } from "../../ui/useIsShown.ts"
 import { draftPrFailure } from "./draftPrRevert.ts"
 import { PullRequestReview } from "./PullRequestReview.tsx"
 import { changedDraftText, isUpdatable, pullRequestFacts } from "./pullRequestTexts.ts"
@@ -58,6 +60,7 @@ export function PullRequestCard({
   const review = useReview(projectId, request, isExpanded && isReviewable)
   const [message, setMessage] = useState({ text: "", isFailure: false })
   const [isReverting, setReverting] = useState(false)
+  const isShown = useIsShown()
 
   const restorePullRequest = () =>
     run(async () => {
@@ -71,7 +74,11 @@ export function PullRequestCard({
       setMessage(
         await answer.then(
           ({ message }) => ({ text: message || "Restored into your draft", isFailure: false }),
-          error => ({ text: draftPrFailure(error).message, isFailure: true }),
+          error => {
+            const text = draftPrFailure(error).message
+            if (!isShown.current) notificationService.error("Changes Not Restored", text)
+            return { text, isFailure: true }
+          },
         ),
       )
     })

@@ -4,6 +4,7 @@ import type { DraftPullRequest } from "../../../protocol/routes/pullRequests.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import { countOf } from "../../core/countOf.ts"
+import { notificationService } from "../../core/notificationService.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { Field } from "../../ui/Field.tsx"
@@ -11,6 +12,7 @@ import { Notice } from "../../ui/Notice.tsx"
 import { TextArea } from "../../ui/TextArea.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
+import { useIsShown } from "../../ui/useIsShown.ts"
 import type { PullRequestDesk } from "./PullRequestCard.tsx"
 import { isUpdatable } from "./pullRequestTexts.ts"
 
@@ -107,6 +109,7 @@ function RaiseForm({
   const [description, setDescription] = useState("")
   const [isSubmitting, setSubmitting] = useState(false)
   const [failure, setFailure] = useState("")
+  const isShown = useIsShown()
 
   async function raisePullRequest(): Promise<void> {
     if (isSubmitting) return
@@ -124,7 +127,9 @@ function RaiseForm({
       })
       onRaised()
     } catch (error) {
-      setFailure(apiErrorText(error, "Failed to raise pull request"))
+      const reason = apiErrorText(error, "Failed to raise pull request")
+      if (!isShown.current) return notificationService.error("Pull Request Not Raised", reason)
+      setFailure(reason)
       setSubmitting(false)
     }
   }

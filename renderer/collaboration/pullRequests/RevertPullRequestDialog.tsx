@@ -1,12 +1,14 @@
 import { useEffect, useState } from "react"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type { DraftPrChangeSet } from "../../../protocol/routes/pullRequests.ts"
+import { notificationService } from "../../core/notificationService.ts"
 import { Button } from "../../ui/Button.tsx"
 import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Field } from "../../ui/Field.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { TextArea } from "../../ui/TextArea.tsx"
+import { useIsShown } from "../../ui/useIsShown.ts"
 import {
   type DraftPrRevertMode,
   type DraftPrRevertResult,
@@ -21,6 +23,7 @@ const texts = {
     checking: "Checking what this would remove...",
     doing: "reverting",
     confirm: "Confirm revert",
+    failed: "Revert failed",
     changes: "These changes will be removed from the shared ontology:",
     nothing: "Nothing is left to remove from the shared ontology.",
     alreadyDone: "already undone or already gone.",
@@ -31,6 +34,7 @@ const texts = {
     checking: "Checking what this would apply...",
     doing: "applying",
     confirm: "Apply again",
+    failed: "Nothing was applied again",
     changes: "These changes will be added to the shared ontology again:",
     nothing: "Nothing is left to apply.",
     alreadyDone: "already in place.",
@@ -58,6 +62,7 @@ export function RevertPullRequestDialog({
   const [reason, setReason] = useState("")
   const [isRunning, setIsRunning] = useState(false)
   const [error, setError] = useState("")
+  const isShown = useIsShown()
   const text = texts[mode]
 
   useEffect(() => {
@@ -78,10 +83,10 @@ export function RevertPullRequestDialog({
     setIsRunning(true)
     const result = await runDraftPrRevert(projectId, prId, reason, mode)
     setIsRunning(false)
-    if (!result.ok) {
-      setError(result.message)
-      return
-    }
+    if (!result.ok)
+      return isShown.current
+        ? setError(result.message)
+        : notificationService.error(text.failed, result.message)
     firePageEvent("ontology:mutated", { projectId, ops: [text.announcedAs] })
     onDone()
   }
