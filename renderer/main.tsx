@@ -1,4 +1,4 @@
-import "./core/ServiceWorkerBlocker.ts"
+import "./core/serviceWorkers/ServiceWorkerBlocker.ts"
 import "./ui/inputMethod.ts"
 import "./ui/theme.css"
 import { startPage } from "./app/start.tsx"

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest"
-import type { AppRoute } from "../core/AppRoute.ts"
+import type { AppRoute } from "../core/addresses/AppRoute.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { type AppStore, createAppState } from "../core/appState.ts"
 import { handleRouteChange } from "./applyRoute.ts"

@@ -1,9 +1,9 @@
-import { type AppRoute, editorWithoutFile } from "../core/AppRoute.ts"
+import { type AppRoute, editorWithoutFile } from "../core/addresses/AppRoute.ts"
 import { type AppState, type AppStore, noFile, noProject } from "../core/appState.ts"
-import { rememberLastOpened } from "../core/authRequests.ts"
 import { sessionStore } from "../core/browserStorage.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
-import { clearLastOpenedState } from "../core/sessionCleanup.ts"
+import { rememberLastOpened } from "../core/session/authRequests.ts"
+import { clearLastOpenedState } from "../core/session/sessionCleanup.ts"
 
 /** Makes the application follow a route: one that the page goes to itself, or a step back or forward. */
 export function handleRouteChange(store: AppStore, asked: AppRoute, fromBrowserNav = false): void {

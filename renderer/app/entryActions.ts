@@ -1,10 +1,10 @@
 import { updateBaseUrl } from "../core/apiClient.ts"
 import { type AppStore, noFile, noProject } from "../core/appState.ts"
-import type { WorkspaceGrant } from "../core/authRequests.ts"
 import { localStore } from "../core/browserStorage.ts"
 import { readField, readText } from "../core/readField.ts"
+import type { WorkspaceGrant } from "../core/session/authRequests.ts"
+import { clearLastOpenedState } from "../core/session/sessionCleanup.ts"
 import type { Session } from "../core/session.ts"
-import { clearLastOpenedState } from "../core/sessionCleanup.ts"
 import type { RouterActions } from "./useRouter.ts"
 
 const loginForm = { authScreen: "login", isLoginView: true } as const

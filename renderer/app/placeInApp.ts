@@ -1,4 +1,4 @@
-import type { AppRoute } from "../core/AppRoute.ts"
+import type { AppRoute } from "../core/addresses/AppRoute.ts"
 import type { DeploymentType } from "../core/apiAddress.ts"
 import type { AppState } from "../core/appState.ts"
 import type { AuthContextValue } from "../core/session.ts"

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { HostToPageMessage, PageToHostMessage } from "../../protocol/hostMessages.ts"
-import { editorWithoutFile } from "../core/AppRoute.ts"
+import { editorWithoutFile } from "../core/addresses/AppRoute.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
 import { type AppStore, createAppState } from "../core/appState.ts"
 import { notificationService } from "../core/notificationService.ts"

@@ -1,16 +1,21 @@
 import type { HostToPageMessages } from "../../protocol/hostMessages.ts"
 import { withoutExtension } from "../../protocol/ontologyFiles.ts"
 import type { FocusFilePayload, OntologyFilePayload } from "../../protocol/records.ts"
-import { editorWithoutFile } from "../core/AppRoute.ts"
+import { editorWithoutFile } from "../core/addresses/AppRoute.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { type AppStore, noFile, noProject } from "../core/appState.ts"
-import { rememberLastOpened } from "../core/authRequests.ts"
 import { localStore } from "../core/browserStorage.ts"
-import { readDesktopActiveFile, writeDesktopActiveFile } from "../core/desktopActiveFile.ts"
-import { describeDesktopFile, desktopFileAt, desktopFileOf, linkDesktopFile } from "../core/desktopFiles.ts"
+import { readDesktopActiveFile, writeDesktopActiveFile } from "../core/desktop/desktopActiveFile.ts"
+import {
+  describeDesktopFile,
+  desktopFileAt,
+  desktopFileOf,
+  linkDesktopFile,
+} from "../core/desktop/desktopFiles.ts"
 import { isDesktopApp, postToPage, utf8ToBase64 } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { type PickedFile, pickOntologyFile, toFile } from "../core/pickOntologyFile.ts"
+import { rememberLastOpened } from "../core/session/authRequests.ts"
 import { storeProjectFile } from "../files/storeProjectFile.ts"
 import type { RouterActions } from "./useRouter.ts"
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react"
 import { useStore } from "zustand"
 import type { LastOpenedRecord } from "../../protocol/routes/personal.ts"
-import { editorWithoutFile } from "../core/AppRoute.ts"
+import { editorWithoutFile } from "../core/addresses/AppRoute.ts"
 import { apiClient } from "../core/apiClient.ts"
 import type { AppStore } from "../core/appState.ts"
 import { localStore, sessionStore } from "../core/browserStorage.ts"

@@ -1,6 +1,6 @@
 import { act, renderHook } from "@testing-library/react"
 import { beforeEach, expect, test, vi } from "vitest"
-import type { AppRoute } from "../core/AppRoute.ts"
+import type { AppRoute } from "../core/addresses/AppRoute.ts"
 import { useRouter } from "./useRouter.ts"
 
 const dashboard: AppRoute = { view: "projectDashboard", projectId: null, projectName: "" }

@@ -1,7 +1,13 @@
 import { useEffect, useLayoutEffect, useState } from "react"
-import { type AppRoute, isAppRoute, parseRouteFromUrl, routesDiffer, routeToUrl } from "../core/AppRoute.ts"
+import {
+  type AppRoute,
+  isAppRoute,
+  parseRouteFromUrl,
+  routesDiffer,
+  routeToUrl,
+} from "../core/addresses/AppRoute.ts"
+import { feedbackRouteFromLocation, isDownloadRoute } from "../core/addresses/feedbackRoutes.ts"
 import { sessionStore } from "../core/browserStorage.ts"
-import { feedbackRouteFromLocation, isDownloadRoute } from "../core/feedbackRoutes.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
 import { readText } from "../core/readField.ts"
 

@@ -1,6 +1,6 @@
 import { localStore } from "../core/browserStorage.ts"
 import { readField, readText } from "../core/readField.ts"
-import { userScopedKey } from "../core/sessionCleanup.ts"
+import { userScopedKey } from "../core/session/sessionCleanup.ts"
 import type { ChatEntry, GroupUndoState } from "./chat.ts"
 
 /** What the browser keeps of the chats, for each user and ontology. */

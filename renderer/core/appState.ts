@@ -1,10 +1,10 @@
 import { createStore, type StoreApi } from "zustand/vanilla"
-import type { AppRoute } from "./AppRoute.ts"
+import type { AppRoute } from "./addresses/AppRoute.ts"
+import { isDownloadRoute } from "./addresses/feedbackRoutes.ts"
+import { readInvitationFromUrl } from "./addresses/invitationLink.ts"
 import { type DeploymentType, resolveDeploymentType } from "./apiAddress.ts"
 import { localStore } from "./browserStorage.ts"
-import { isDownloadRoute } from "./feedbackRoutes.ts"
 import { isDesktopApp } from "./hostEnvironment.ts"
-import { readInvitationFromUrl } from "./invitationLink.ts"
 import type { PickedFile } from "./pickOntologyFile.ts"
 
 export type AuthScreen = "login" | "signup" | "verifyEmail" | "forgotPassword" | "resetPassword"

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest"
 import { ApiError, apiClient } from "./apiClient.ts"
+import { clearSessionCache, userScopedKey } from "./session/sessionCleanup.ts"
 import { createSession, type Session } from "./session.ts"
-import { clearSessionCache, userScopedKey } from "./sessionCleanup.ts"
 import { testToken } from "./testToken.ts"
 
 type Answer = unknown | Error | ((body: unknown) => unknown)

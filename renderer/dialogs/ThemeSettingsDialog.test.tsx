@@ -1,8 +1,8 @@
 import { act, fireEvent, render, screen, within } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { afterEach, expect, test, vi } from "vitest"
-import { ThemeProvider } from "../core/ThemeProvider.tsx"
-import { adjustColorForMode, colorComponents, textColorOn } from "../core/themeColors.ts"
+import { ThemeProvider } from "../core/theme/ThemeProvider.tsx"
+import { adjustColorForMode, colorComponents, textColorOn } from "../core/theme/themeColors.ts"
 import { ThemeSettingsDialog } from "./ThemeSettingsDialog.tsx"
 
 afterEach(() => vi.unstubAllGlobals())

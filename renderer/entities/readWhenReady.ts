@@ -1,6 +1,6 @@
 import type { NotReady } from "../../protocol/routes/answers.ts"
 import { delay } from "../core/delay.ts"
-import { isWarmingResponse } from "../core/desktopFastPaths.ts"
+import { isWarmingResponse } from "../core/desktop/desktopFastPaths.ts"
 import { optionalUserId } from "../core/hostEnvironment.ts"
 
 const warmUpPause = 2_000

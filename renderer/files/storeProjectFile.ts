@@ -1,5 +1,5 @@
 import { apiClient, type UploadProgress } from "../core/apiClient.ts"
-import { linkDesktopFile } from "../core/desktopFiles.ts"
+import { linkDesktopFile } from "../core/desktop/desktopFiles.ts"
 import { originOf } from "../core/pickOntologyFile.ts"
 import { failureStatus } from "../core/serverAnswers.ts"
 import { importKey } from "./fileImports.ts"

@@ -1,5 +1,5 @@
 import { MessageSquareWarning } from "lucide-react"
-import { openFeedbackPage } from "../core/feedbackRoutes.ts"
+import { openFeedbackPage } from "../core/addresses/feedbackRoutes.ts"
 import { Button } from "../ui/Button.tsx"
 import { Tooltip } from "../ui/Tooltip.tsx"
 

@@ -1,5 +1,5 @@
 import { ArrowLeft, Bug, FilePlus, Lightbulb, Network } from "lucide-react"
-import type { FeedbackKind } from "../../core/feedbackRoutes.ts"
+import type { FeedbackKind } from "../../core/addresses/feedbackRoutes.ts"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { IconButton } from "../../ui/IconButton.tsx"

@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testi
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest"
 import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
-import { readDesktopActiveFile, writeDesktopActiveFile } from "../../core/desktopActiveFile.ts"
+import { readDesktopActiveFile, writeDesktopActiveFile } from "../../core/desktop/desktopActiveFile.ts"
 import { postToPage } from "../../core/hostEnvironment.ts"
 import { inBrowser, inDesktop, refuse, type TestServer, testServer } from "../testServer.ts"
 import { TestSession } from "../testSession.tsx"

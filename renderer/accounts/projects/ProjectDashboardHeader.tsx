@@ -11,7 +11,7 @@ import {
   ShieldCheck,
 } from "lucide-react"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
-import { openFeedbackPage } from "../../core/feedbackRoutes.ts"
+import { openFeedbackPage } from "../../core/addresses/feedbackRoutes.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { VersionBadge } from "../../core/VersionBadge.tsx"
 import { AppLogo } from "../../ui/AppLogo.tsx"

@@ -1,7 +1,7 @@
 import { useCallback, useState } from "react"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
-import { unlinkDesktopFiles } from "../../core/desktopFiles.ts"
+import { unlinkDesktopFiles } from "../../core/desktop/desktopFiles.ts"
 import type { ShowConfirm, ShowToast } from "../useDashboardNotices.ts"
 import { type ProjectRecord, renameProject } from "./projects.ts"
 

@@ -4,8 +4,8 @@ import type { InvitationDetails } from "../../../protocol/routes/workspaces.ts"
 import { useAuth } from "../../core/AuthContext.tsx"
 import { apiClient, unwrapData } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
-import { requestWorkspace, type WorkspaceGrant } from "../../core/authRequests.ts"
 import { readField, readText } from "../../core/readField.ts"
+import { requestWorkspace, type WorkspaceGrant } from "../../core/session/authRequests.ts"
 
 export interface InvitationCallbacks {
   /** Without one, that of the page's address. */

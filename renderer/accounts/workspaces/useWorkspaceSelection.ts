@@ -2,9 +2,9 @@ import { useCallback, useEffect, useState } from "react"
 import type { InvitationRequired, WorkspaceRecord } from "../../../protocol/routes/workspaces.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
-import { requestWorkspace, type WorkspaceGrant } from "../../core/authRequests.ts"
 import { localStore } from "../../core/browserStorage.ts"
 import { readField, readText } from "../../core/readField.ts"
+import { requestWorkspace, type WorkspaceGrant } from "../../core/session/authRequests.ts"
 
 export type PendingInvitation = Omit<InvitationRequired, "requiresInvitationAcceptance">
 

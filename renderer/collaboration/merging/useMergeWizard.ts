@@ -7,7 +7,7 @@ import {
   type MergeStrategy,
 } from "../../../protocol/routes/merging.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
-import { noteTakenIn } from "../../core/desktopFiles.ts"
+import { noteTakenIn } from "../../core/desktop/desktopFiles.ts"
 import { downloadBlob } from "../../core/downloadBlob.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { readField } from "../../core/readField.ts"

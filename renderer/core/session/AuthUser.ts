@@ -1,8 +1,8 @@
 import type { LocalProfile } from "../../../protocol/requestChannels.ts"
 import type { DeploymentType } from "../apiClient.ts"
-import { type AuthTokenClaims, decodeAuthToken } from "../authToken.ts"
 import { desktopUserId } from "../hostEnvironment.ts"
 import { readText } from "../readField.ts"
+import { type AuthTokenClaims, decodeAuthToken } from "./authToken.ts"
 
 export interface AuthUser extends AuthTokenClaims {
   /** Empty for the desktop's local user, who needs none. */

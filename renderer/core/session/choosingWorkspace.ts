@@ -1,10 +1,10 @@
-import { rememberLastOpened, requestWorkspace, type WorkspaceGrant } from "../authRequests.ts"
 import { localStore } from "../browserStorage.ts"
 import { isDesktopApp } from "../hostEnvironment.ts"
-import { clearLastOpenedState, isSkipWorkspaceMode, readStoredDeploymentType } from "../sessionCleanup.ts"
 import { type AuthUser, isAdminRole, userOf, withoutWorkspace } from "./AuthUser.ts"
 import { adoptToken } from "./adoptToken.ts"
+import { rememberLastOpened, requestWorkspace, type WorkspaceGrant } from "./authRequests.ts"
 import type { SessionOperations } from "./SessionModel.ts"
+import { clearLastOpenedState, isSkipWorkspaceMode, readStoredDeploymentType } from "./sessionCleanup.ts"
 
 export interface ChoosingWorkspace {
   /** `skipWorkspace` is for a screen that may come, of people who work without one. */

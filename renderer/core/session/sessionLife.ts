@@ -1,18 +1,9 @@
 import { clear, createStore } from "idb-keyval"
 import type { HostToPageMessage } from "../../../protocol/hostMessages.ts"
 import { apiClient, maintenanceText } from "../apiClient.ts"
-import { requestMaintenanceStatus, requestWorkspace } from "../authRequests.ts"
-import { decodeAuthToken, isOlderToken, isTokenExpired } from "../authToken.ts"
 import { localStore } from "../browserStorage.ts"
 import { isDesktopApp, isHostBridged, onHostMessage } from "../hostEnvironment.ts"
 import { readField, readText } from "../readField.ts"
-import {
-  clearLastOpenedState,
-  clearSessionCache,
-  hasLeftWorkspace,
-  isSkipWorkspaceMode,
-  readStoredDeploymentType,
-} from "../sessionCleanup.ts"
 import { forgetUnsavedTexts } from "../unsavedTexts.ts"
 import {
   computeNeedsWorkspaceSelection,
@@ -22,7 +13,16 @@ import {
   withoutWorkspace,
 } from "./AuthUser.ts"
 import { adoptToken } from "./adoptToken.ts"
+import { requestMaintenanceStatus, requestWorkspace } from "./authRequests.ts"
+import { decodeAuthToken, isOlderToken, isTokenExpired } from "./authToken.ts"
 import type { SessionOperations } from "./SessionModel.ts"
+import {
+  clearLastOpenedState,
+  clearSessionCache,
+  hasLeftWorkspace,
+  isSkipWorkspaceMode,
+  readStoredDeploymentType,
+} from "./sessionCleanup.ts"
 
 export interface SessionLife {
   refreshPermissions(): Promise<void>

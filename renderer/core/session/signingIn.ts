@@ -1,11 +1,11 @@
 import { apiClient, type DeploymentType } from "../apiClient.ts"
 import { apiErrorText } from "../apiErrorText.ts"
-import { requestMessage, requestRole, type SignInAnswer, signInAnswer } from "../authRequests.ts"
 import { readField } from "../readField.ts"
-import { readStoredDeploymentType } from "../sessionCleanup.ts"
 import { computeNeedsWorkspaceSelection, isAdminRole, userOf, withoutWorkspace } from "./AuthUser.ts"
 import { adoptToken } from "./adoptToken.ts"
+import { requestMessage, requestRole, type SignInAnswer, signInAnswer } from "./authRequests.ts"
 import type { SessionOperations } from "./SessionModel.ts"
+import { readStoredDeploymentType } from "./sessionCleanup.ts"
 
 export type SignupResult =
   | { readonly requiresVerification: false }

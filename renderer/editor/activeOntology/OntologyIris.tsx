@@ -1,6 +1,6 @@
 import { Pencil } from "lucide-react"
 import type { ReactNode } from "react"
-import { safeHref } from "../../core/safeHref.ts"
+import { safeHref } from "../../core/addresses/safeHref.ts"
 import { defaultBaseIri } from "../../ontology/newEntityName.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { isViewOnly } from "../model/access.ts"

@@ -1,7 +1,7 @@
 import { act, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { beforeEach, expect, test, vi } from "vitest"
-import { ThemeProvider } from "../../core/ThemeProvider.tsx"
+import { ThemeProvider } from "../../core/theme/ThemeProvider.tsx"
 import { drawEntityPane } from "../../entities/testClassEditor.tsx"
 import { owlThing } from "../../ontology/classItem.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"

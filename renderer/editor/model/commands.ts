@@ -14,8 +14,8 @@ import {
   Search,
   Users,
 } from "lucide-react"
+import { type FeedbackContext, openFeedbackPage } from "../../core/addresses/feedbackRoutes.ts"
 import { localStore } from "../../core/browserStorage.ts"
-import { type FeedbackContext, openFeedbackPage } from "../../core/feedbackRoutes.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import type { Command } from "../../ui/command.ts"
 import { draftMode, isViewOnly, mustUseDraft } from "./access.ts"

@@ -1,4 +1,8 @@
-import { ensureDesktopFusekiSync, isFusekiSyncPending, usesTripleStore } from "../../core/desktopFastPaths.ts"
+import {
+  ensureDesktopFusekiSync,
+  isFusekiSyncPending,
+  usesTripleStore,
+} from "../../core/desktop/desktopFastPaths.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 import type { EditorScreenModel } from "./types.ts"
 

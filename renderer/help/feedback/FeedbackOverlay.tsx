@@ -4,7 +4,7 @@ import {
   closeFeedbackPage,
   feedbackRouteFromLocation,
   replaceFeedbackRoute,
-} from "../../core/feedbackRoutes.ts"
+} from "../../core/addresses/feedbackRoutes.ts"
 import { screenOnDemand } from "../../ui/screenOnDemand.tsx"
 
 const FeedbackForm = screenOnDemand(async () => (await import("./FeedbackForm.tsx")).FeedbackForm)

@@ -1,7 +1,7 @@
 import type { EntityName } from "../../../../protocol/entities.ts"
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
-import { waitForOwlapiReady } from "../../../core/desktopFastPaths.ts"
+import { waitForOwlapiReady } from "../../../core/desktop/desktopFastPaths.ts"
 import { creationHabits } from "../../../core/entityPreferences.tsx"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { mutationService } from "../../../editing/mutationService.ts"

@@ -1,6 +1,6 @@
 import type { PageToHostMessages } from "../../../../protocol/hostMessages.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
-import { desktopFileAt } from "../../../core/desktopFiles.ts"
+import { desktopFileAt } from "../../../core/desktop/desktopFiles.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { pickOntologyFile, toFile } from "../../../core/pickOntologyFile.ts"
 import { uploadFailureText } from "../../../files/fileUploads.ts"

@@ -2,7 +2,7 @@ import {
   scheduleDesktopFusekiSync,
   waitForOwlapiReady,
   warmOntologyInMemory,
-} from "../../../core/desktopFastPaths.ts"
+} from "../../../core/desktop/desktopFastPaths.ts"
 import { isPublicEditing } from "../../../core/draftRequests.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"

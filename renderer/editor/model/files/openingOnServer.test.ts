@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import { apiClient } from "../../../core/apiClient.ts"
-import { linkDesktopFile } from "../../../core/desktopFiles.ts"
+import { linkDesktopFile } from "../../../core/desktop/desktopFiles.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { createProject, outline, showScreen, startOwnServer, storeFile } from "../testScreen.ts"
 

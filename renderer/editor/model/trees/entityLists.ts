@@ -1,7 +1,7 @@
 import type { RouteAddress } from "../../../../protocol/routes/routeAddress.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
-import { getWithWarmupRetry } from "../../../core/desktopFastPaths.ts"
+import { getWithWarmupRetry } from "../../../core/desktop/desktopFastPaths.ts"
 import { isPublicEditing, requestAddress } from "../../../core/draftRequests.ts"
 import { listIn, unwrapInnermost } from "../../../core/serverAnswers.ts"
 import { type InstanceCount, type InstanceCounts, mergeInstanceCounts } from "../../../ontology/classTree.ts"

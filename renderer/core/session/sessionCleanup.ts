@@ -1,13 +1,13 @@
-import { firePageEvent } from "../../protocol/pageEvents.ts"
-import { type DeploymentType, isDeploymentType } from "./apiAddress.ts"
-import { localStore, sessionStore } from "./browserStorage.ts"
+import { firePageEvent } from "../../../protocol/pageEvents.ts"
+import { type DeploymentType, isDeploymentType } from "../apiAddress.ts"
+import { localStore, sessionStore } from "../browserStorage.ts"
 import {
   anonymousUserId,
   isDesktopApp,
   isVSCodeWebview,
   resolveUserId,
   zoteroSettingKeys,
-} from "./hostEnvironment.ts"
+} from "../hostEnvironment.ts"
 
 /** Where the user was last, for opening it again. */
 export const lastOpenedKeys = [

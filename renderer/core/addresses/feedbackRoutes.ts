@@ -3,7 +3,7 @@ import {
   type FeedbackKind,
   type FeedbackRoute,
   firePageEvent,
-} from "../../protocol/pageEvents.ts"
+} from "../../../protocol/pageEvents.ts"
 import { usesHashRouting } from "./AppRoute.ts"
 
 export type { FeedbackContext, FeedbackKind, FeedbackRoute }

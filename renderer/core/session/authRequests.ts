@@ -1,8 +1,8 @@
-import type { SignedIn } from "../../protocol/routes/accounts.ts"
-import type { LastOpenedRecord } from "../../protocol/routes/personal.ts"
-import { apiClient, type DeploymentType, unwrapData } from "./apiClient.ts"
-import { apiErrorText } from "./apiErrorText.ts"
-import { readField, readText, readTexts } from "./readField.ts"
+import type { SignedIn } from "../../../protocol/routes/accounts.ts"
+import type { LastOpenedRecord } from "../../../protocol/routes/personal.ts"
+import { apiClient, type DeploymentType, unwrapData } from "../apiClient.ts"
+import { apiErrorText } from "../apiErrorText.ts"
+import { readField, readText, readTexts } from "../readField.ts"
 
 /** The server's answer to the selection of a workspace. */
 export interface WorkspaceGrant {

@@ -1,5 +1,5 @@
-import type { DeploymentType } from "./apiAddress.ts"
-import { hasCodeEditorHost } from "./hostEnvironment.ts"
+import type { DeploymentType } from "../apiAddress.ts"
+import { hasCodeEditorHost } from "../hostEnvironment.ts"
 
 const appViews = [
   "deployment",

@@ -1,6 +1,6 @@
-import { localStore } from "./browserStorage.ts"
+import { localStore } from "../browserStorage.ts"
+import { type FileOrigin, originOf } from "../pickOntologyFile.ts"
 import { readDesktopActiveFile, sameDesktopPath } from "./desktopActiveFile.ts"
-import { type FileOrigin, originOf } from "./pickOntologyFile.ts"
 
 /** A project's file that came from one of this computer, where other programs may change it. */
 interface DesktopFile {

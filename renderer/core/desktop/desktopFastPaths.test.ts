@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest"
-import { ApiError, apiClient } from "./apiClient.ts"
+import { ApiError, apiClient } from "../apiClient.ts"
 import { getWithWarmupRetry, waitForOwlapiReady, warmOntologyInMemory } from "./desktopFastPaths.ts"
 
 beforeEach(() => {

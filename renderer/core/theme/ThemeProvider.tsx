@@ -7,7 +7,7 @@ import {
   useState,
   useSyncExternalStore,
 } from "react"
-import { localStore } from "./browserStorage.ts"
+import { localStore } from "../browserStorage.ts"
 import {
   type ColorMode,
   defaultDarkThemeColors,

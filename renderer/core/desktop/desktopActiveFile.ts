@@ -1,5 +1,5 @@
-import { localStore } from "./browserStorage.ts"
-import { readText } from "./readField.ts"
+import { localStore } from "../browserStorage.ts"
+import { readText } from "../readField.ts"
 
 /** Which project file was opened for a local file, so that the same path leads back to it. */
 export interface DesktopActiveFile {

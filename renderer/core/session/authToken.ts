@@ -1,5 +1,5 @@
-import { readTokenClaims } from "./hostEnvironment.ts"
-import { readText, readTexts } from "./readField.ts"
+import { readTokenClaims } from "../hostEnvironment.ts"
+import { readText, readTexts } from "../readField.ts"
 
 /** What a session token says about its user; the server alone checks that it is true. */
 export interface AuthTokenClaims {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
-import { onPageEvent } from "../../protocol/pageEvents.ts"
+import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import {
   clearRoute,
   closeFeedbackPage,

@@ -1,11 +1,11 @@
-import type { EntityCounts, WarmAnswer } from "../../protocol/routes/opening.ts"
-import type { RouteAddress } from "../../protocol/routes/routeAddress.ts"
-import { apiClient } from "./apiClient.ts"
-import { apiErrorText } from "./apiErrorText.ts"
-import { delay } from "./delay.ts"
-import { isDesktopApp } from "./hostEnvironment.ts"
-import { readField } from "./readField.ts"
-import { failureStatus } from "./serverAnswers.ts"
+import type { EntityCounts, WarmAnswer } from "../../../protocol/routes/opening.ts"
+import type { RouteAddress } from "../../../protocol/routes/routeAddress.ts"
+import { apiClient } from "../apiClient.ts"
+import { apiErrorText } from "../apiErrorText.ts"
+import { delay } from "../delay.ts"
+import { isDesktopApp } from "../hostEnvironment.ts"
+import { readField } from "../readField.ts"
+import { failureStatus } from "../serverAnswers.ts"
 
 /** How far the server's in-memory copy of an ontology is. */
 export interface WarmResult extends Partial<EntityCounts> {
