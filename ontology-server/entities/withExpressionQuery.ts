@@ -1,6 +1,7 @@
 import { once } from "node:events"
 import type { TextTable } from "../owl/TextTable.ts"
 import { Refusal } from "../Refusal.ts"
+import { SharedRoom } from "../SharedRoom.ts"
 import { startThread } from "../startThread.ts"
 import type { TableTexts } from "./expressionThread.ts"
 import type { Pattern } from "./findRanges.ts"
@@ -11,16 +12,28 @@ const textsAtOnce = 20_000
 const longestPiece = 2_000
 /** Enough for the largest ontologies. */
 const longestSearch = 60_000
+/** Whoever types on has given up the search before. */
+const threads = new SharedRoom({ all: { size: 8 }, each: { size: 2 } })
 
 /**
  * Lets `search` look for a regular expression that somebody has written. It runs in a thread of its own and is stopped
  * when it takes too long, or when nobody waits for it any more, so that one search cannot hold up the server.
  */
-export async function withExpressionQuery<Result>(
+export function withExpressionQuery<Result>(
+  asker: string,
   pattern: Pattern,
   givenUp: AbortSignal,
   search: (query: TextQuery) => Promise<Result>,
 ): Promise<Result> {
+  return threads.within(asker, 1, () => searchInThread(pattern, givenUp, search))
+}
+
+async function searchInThread<Result>(
+  pattern: Pattern,
+  givenUp: AbortSignal,
+  search: (query: TextQuery) => Promise<Result>,
+): Promise<Result> {
+  givenUp.throwIfAborted()
   const thread = startThread(new URL("./expressionThread.ts", import.meta.url), { workerData: pattern })
   const tooLongInAll = AbortSignal.timeout(longestSearch)
   const answer = async (wanted: readonly string[] | TableTexts) => {

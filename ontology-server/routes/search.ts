@@ -20,7 +20,7 @@ import { orWarming, whenOpen } from "./whenOpen.ts"
 const mostHits = 5_000
 
 export function searchRoutes(router: Router, services: Services): void {
-  router.on("GET /api/ontology/search/{pid}", ({ params, query, response }) =>
+  router.on("GET /api/ontology/search/{pid}", ({ params, query, response, user }) =>
     orWarming(
       whenOpen(services, params.pid).then(async open => {
         const flag = (name: Extract<keyof SearchQuery, string>) => query.flag(name, false)
@@ -57,7 +57,7 @@ export function searchRoutes(router: Router, services: Services): void {
           ignoreWhitespace: flag("ignoreWhitespace"),
         }
         const result = flag("regex")
-          ? await withExpressionQuery(expressionIn(text, words), gone.signal, search)
+          ? await withExpressionQuery(user.id, expressionIn(text, words), gone.signal, search)
           : await search(new PlainQuery(text, words))
         return { success: true as const, warming: false as const, ...result }
       }),
