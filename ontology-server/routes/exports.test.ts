@@ -37,6 +37,23 @@ test("a server that closes ends what it has begun to write", async () => {
   expect((await readdir(join(dataFolder, "exports"))).sort()).toEqual(jobs.sort())
 })
 
+test("nobody fills the disk with exports: old ones make room", async () => {
+  const { ask, read, dataFolder } = await serverWith(food)
+  const start = async () => (await ask("POST", "/api/ontology/export-async/{pid}?format=turtle")).body.jobId
+  const jobs: string[] = []
+  for (let count = 0; count < 12; count++) {
+    const jobId = await start()
+    await expect
+      .poll(() => read(`/api/ontology/export-async/status/${jobId}`))
+      .toEqual({ status: "COMPLETED" })
+    jobs.push(jobId)
+  }
+  await expect.poll(() => readdir(join(dataFolder, "exports"))).toHaveLength(10)
+  const fetched = async (jobId?: string) =>
+    (await ask("GET", `/api/ontology/export-async/download/${jobId}`)).status
+  expect([await fetched(jobs[0]), await fetched(jobs[11])]).toEqual([404, 200])
+})
+
 test("an export that nobody knows is over, not missing", async () => {
   const { read, ask } = await serverWith(food)
   expect(await read("/api/ontology/export-async/status/nobodys")).toEqual({

@@ -1,17 +1,15 @@
 import { randomUUID } from "node:crypto"
-import { createReadStream } from "node:fs"
-import { mkdir, rm, stat, writeFile } from "node:fs/promises"
-import { join } from "node:path"
-import { pipeline } from "node:stream/promises"
 import type { Fields } from "../http/Fields.ts"
+import { FilesToFetch } from "../http/FilesToFetch.ts"
 import type { Router } from "../http/Router.ts"
-import { sendText, startFile } from "../http/startFile.ts"
+import { sendText } from "../http/startFile.ts"
 import { formats, isOntologyFormat, type OntologyFormat } from "../owl/formats.ts"
 import { lostStatements } from "../owl/lostStatements.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
+import { SharedRoom } from "../SharedRoom.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { EditedText } from "../texts/EditedText.ts"
 import { whenOpen } from "./whenOpen.ts"
@@ -30,11 +28,10 @@ const keptFor = 60 * 60 * 1000
 
 /** The ontology as a file in any format, unsaved edits included. */
 export function exportRoutes(router: Router, services: Services): void {
-  const folder = join(services.dataFolder, "exports")
+  const files = new FilesToFetch(services, "exports", keptFor)
   const jobs = new Map<string, ExportJob>()
-  // What an earlier run left behind belongs to nobody any more.
-  const ready = rm(folder, { recursive: true, force: true }).then(() => mkdir(folder, { recursive: true }))
-  services.underWay.add(ready.catch(error => console.error("Exports have no folder:", error)))
+  /** Each text takes memory until it is written. */
+  const writing = new SharedRoom({ all: { size: 6 }, each: { size: 2 } })
 
   const fileNameFor = (pid: string, format: OntologyFormat) => {
     const name = services.projects.find(services.drafts.ontologyOf(pid))?.name ?? pid
@@ -54,30 +51,25 @@ export function exportRoutes(router: Router, services: Services): void {
         status: "QUEUED",
       }
       jobs.set(jobId, job)
-      services.underWay.add(run(jobId, job, pid))
+      services.underWay.add(writing.within(user.id, 1, () => run(jobId, job, pid)))
       return { jobId }
     },
     { reads: true },
   )
 
   async function run(jobId: string, job: ExportJob, pid: string): Promise<void> {
-    const file = join(folder, jobId)
     try {
       const open = await services.ontologies.open(pid)
       await open.catchUp()
       job.status = "PROCESSING"
       const text = await textOf(open, job.format)
-      await ready
-      await writeFile(file, text.blocks())
+      await files.keep(jobId, job, text.blocks())
       job.status = "COMPLETED"
     } catch (error) {
       job.error = reasonOf(error)
       job.status = "ERROR"
     }
-    setTimeout(() => {
-      jobs.delete(jobId)
-      rm(file, { force: true }).catch(() => {}) // The next start clears up.
-    }, keptFor).unref()
+    setTimeout(() => jobs.delete(jobId), keptFor).unref()
   }
 
   /** Only for whoever started it, and only while they may still read the ontology. */
@@ -96,12 +88,8 @@ export function exportRoutes(router: Router, services: Services): void {
   router.on(
     "GET /api/ontology/export-async/download/{jobId}",
     async ({ params, user, response, request }) => {
-      const job = jobOf(params.jobId, user)
-      if (job?.status !== "COMPLETED") throw new Refusal("missing", "This export is no longer available.")
-      const file = join(folder, params.jobId)
-      startFile(response, { ...job, mediaType: formats[job.format].mediaType }, (await stat(file)).size)
-      if (request.method === "HEAD") response.end()
-      else await pipeline(createReadStream(file), response)
+      const isSent = jobOf(params.jobId, user) && (await files.send(params.jobId, user.id, request, response))
+      if (!isSent) throw new Refusal("missing", "This export is no longer available.")
       return undefined
     },
   )

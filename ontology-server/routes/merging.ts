@@ -1,14 +1,10 @@
-import { createReadStream } from "node:fs"
-import { mkdir, rm, stat } from "node:fs/promises"
-import { basename, join } from "node:path"
-import { pipeline } from "node:stream/promises"
 import { largestFile } from "../../protocol/ontologyFiles.ts"
 import type { ConflictAction, ConflictResolutions, MergeStrategy } from "../../protocol/routes/merging.ts"
-import { writeFlushed } from "../disk/replaceFile.ts"
 import { Fields } from "../http/Fields.ts"
+import { FilesToFetch } from "../http/FilesToFetch.ts"
 import type { Router } from "../http/Router.ts"
 import { receiveForm } from "../http/receiveForm.ts"
-import { sendText, startFile } from "../http/startFile.ts"
+import { sendText } from "../http/startFile.ts"
 import { Analysed } from "../merging/Analysed.ts"
 import { analyzeFile } from "../merging/analyzeFile.ts"
 import { defaultSuffix, type MergeChoices } from "../merging/mergeChanges.ts"
@@ -35,23 +31,12 @@ const strategies: readonly MergeStrategy[] = [
   "MANUAL_RESOLUTION",
 ]
 
-/** A merged ontology that is to become a file of its own. Only whoever made it can fetch it. */
-interface MergedCopy {
-  readonly userId: string
-  readonly fileName: string
-  readonly format: OntologyFormat
-  readonly path: string
-}
-
 /** An ontology from a file is brought into another one, or into a copy of it. */
 export function mergeRoutes(router: Router, services: Services): void {
-  const { projects, access, drafts, desktopMode, dataFolder } = services
-  const folder = join(dataFolder, "merged")
-  const copies = new Map<string, MergedCopy>()
+  const { projects, access, drafts, desktopMode } = services
+  /** Merged ontologies that are to become files of their own. */
+  const copies = new FilesToFetch(services, "merged", keptFor)
   const analysed = new Analysed()
-  // What an earlier run left behind belongs to nobody any more.
-  const ready = rm(folder, { recursive: true, force: true }).then(() => mkdir(folder, { recursive: true }))
-  services.underWay.add(ready.catch(error => console.error("Merged ontologies have no folder:", error)))
 
   /** The ontology that the request means, as the asker may change it, or only read it. */
   const targetOf = async (id: string, query: Fields, form: Fields, user: User, isEdited: boolean) => {
@@ -116,7 +101,9 @@ export function mergeRoutes(router: Router, services: Services): void {
         const own = format === open.format ? await (await open.text()).text.copy() : undefined
         const ontology = open.ontology.pack(false)
         const { text, report } = await inThread("write", ontology, format, file, choices, own)
-        return answer(report, await keep(text, { userId: user.id, fileName, format }))
+        const id = newId()
+        await copies.keep(id, { userId: user.id, fileName, format }, text)
+        return answer(report, id)
       }
       const { open, ontologyId, isOther } = await targetOf(params.id, query, form, user, true)
       const project = projects.projectOf(ontologyId)
@@ -139,17 +126,7 @@ export function mergeRoutes(router: Router, services: Services): void {
   })
 
   router.on("GET /api/ontology/files/{id}/download", async ({ params, query, user, request, response }) => {
-    const copy = copies.get(params.id)
-    if (copy?.userId === user.id) {
-      startFile(
-        response,
-        { ...copy, mediaType: formats[copy.format].mediaType },
-        (await stat(copy.path)).size,
-      )
-      if (request.method === "HEAD") response.end()
-      else await pipeline(createReadStream(copy.path), response)
-      return undefined
-    }
+    if (await copies.send(params.id, user.id, request, response)) return undefined
     const { open } = await targetOf(params.id, query, query, user, false)
     const fileName = projects.find(params.id)?.name ?? params.id
     const { text } = await open.text()
@@ -164,19 +141,6 @@ export function mergeRoutes(router: Router, services: Services): void {
     if (fileNamed(project, stored))
       throw new Refusal("conflict", `This project has a file “${stored}” already. Choose another name.`)
     return stored
-  }
-
-  const keep = async (text: Uint8Array, copy: Omit<MergedCopy, "path">): Promise<string> => {
-    await ready
-    const id = newId()
-    const path = join(folder, basename(id))
-    await writeFlushed(path, text)
-    copies.set(id, { ...copy, path })
-    setTimeout(() => {
-      copies.delete(id)
-      rm(path, { force: true }).catch(() => {}) // The next start clears up.
-    }, keptFor).unref()
-    return id
   }
 }
 
