@@ -57,7 +57,7 @@ function outvoted(difference: Difference, choice: Choice): readonly Axiom[] {
 }
 
 /** What an ontology has only one of, such as its IRI and what a prefix stands for. */
-function onlyPlace(axiom: Axiom): string | undefined {
+export function onlyPlace(axiom: Axiom): string | undefined {
   switch (axiom.type) {
     case "OntologyIri":
     case "VersionIri":

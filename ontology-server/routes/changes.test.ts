@@ -70,6 +70,15 @@ test("one axiom of a change is taken back alone, unless something builds on it",
   ])
 })
 
+test("no part of a new name is taken back alone, or the ontology would have two", async () => {
+  const { ask, act, recent, read } = await feed()
+  await ask("PUT", "/api/ontology/metadata/{pid}/iri", { ontologyIri: "http://x.org/new" })
+  const [{ id, subChanges }] = await recent()
+  for (const subChange of subChanges)
+    expect(await act(`${id}/subchanges/${subChange.id}/rollback`)).toMatchObject({ success: false })
+  expect((await read("/api/ontology/metadata/{pid}")).ontologyIRI).toBe("http://x.org/new")
+})
+
 test("comments stay with their change", async () => {
   const { edit, act, read, recent } = await feed()
   const change = await edit({ type: "updateClassLabel", iri: x("Pizza"), label: "Pie" })

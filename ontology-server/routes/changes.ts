@@ -1,7 +1,12 @@
-import type { ChangeActionResult, TrackedChange } from "../../protocol/routes/collaboration.ts"
+import type {
+  ChangeActionResult,
+  SubChangeRollbackResult,
+  TrackedChange,
+} from "../../protocol/routes/collaboration.ts"
 import { changesIn } from "../changes/LoggedContent.ts"
 import { opposite } from "../changes/makeChanges.ts"
 import { LaterChanges, obstacleTo } from "../changes/obstacleTo.ts"
+import { onlyPlace } from "../comparing/settle.ts"
 import { axiomText } from "../entities/axiomText.ts"
 import {
   axiomRollback,
@@ -110,11 +115,13 @@ export function changeRoutes(router: Router, services: Services): void {
   async function rollBackAxiom(
     params: { readonly pid: string; readonly changeId: string; readonly subChangeId: string },
     user: RequestContext["user"],
-  ) {
+  ): Promise<SubChangeRollbackResult> {
     const { open, entry } = await findChange(params)
+    const { sourceVersion } = open
     const { changeId, subChangeId } = params
     const content = await contentOf(open, entry)
     const later = await open.changesSince("undo", entry)
+    if (open.sourceVersion !== sourceVersion) return rollBackAxiom(params, user)
     // From here to the commit nobody else has a turn.
     const subChanges = subChangesOf(content)
     const subChange = subChanges.find(({ id }) => id === subChangeId)
@@ -128,6 +135,9 @@ export function changeRoutes(router: Router, services: Services): void {
     }
     const changes = opposite(addition ? { added: [axiom], removed: [] } : { added: [], removed: [axiom] })
     const others = subChanges.filter(other => other !== subChange).map(({ axiom }) => axiom)
+    const place = onlyPlace(axiom)
+    if (place !== undefined && others.some(other => onlyPlace(other) === place))
+      throw new Refusal("conflict", "An ontology has only one of these. Roll back the whole change.")
     const since = LaterChanges.of([{ added: others, removed: [] }, ...later.flatMap(changesIn)])
     const reason = obstacleTo(changes, open.ontology, since, iri => open.names.label(iri))
     if (reason) throw new Refusal("conflict", reason)
