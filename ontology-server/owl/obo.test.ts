@@ -172,6 +172,13 @@ test("a long line that only begins like qualifiers is read in no time", () => {
   expect(ontology.find("AnnotationAssertion", "value", { value: name })).toHaveLength(1)
 })
 
+test("no line ends within a text, whatever kind of line end that has", () => {
+  const { ontology } = parseOntology(
+    '<http://x.org/A> a <http://www.w3.org/2002/07/owl#Class> ; <http://www.w3.org/2000/01/rdf-schema#label> "a\\r\\nb\\rc" .',
+  )
+  expect(ontologyText(ontology, "obo")).toContain('"a\\nb\\nc"')
+})
+
 test("reads what people write by hand, and says where it cannot", () => {
   const text =
     "\uFEFFformat-version: 1.2\r\nontology: x\r\n\r\n[Term] ! first\r\nid: GO:1 ! one\r\nname: It's 5\" long! Yes\r\nis_a: GO:2 ! {not} a qualifier\r\n"

@@ -8,8 +8,12 @@ export function quotedText(text: string): string {
   return `"${escaped(text, /["\\]/g)}"`
 }
 
+/** All line ends are alike: other programs begin a line at each. */
 export function escaped(text: string, signs: RegExp): string {
-  return text.replace(signs, "\\$&").replaceAll("\n", "\\n").replaceAll("\t", "\\t")
+  return text
+    .replace(signs, "\\$&")
+    .replace(/\r\n?|\n/g, "\\n")
+    .replaceAll("\t", "\\t")
 }
 
 export function unescaped(text: string): string {

@@ -168,10 +168,11 @@ export function changeRows(
       const at = last ? text.endOfTrail(last.end) : format.firstPrefix
       edits.push({ at, removed: "", added: last ? text.lineEnd + indent + written : written + text.lineEnd })
     } else if (known && !isDeclared(axiom.prefix, ontology)) {
-      const start = known.start - text.indentAt(known.start).length
       const end = text.endOfTrail(known.end)
-      const gap = text.lineEnd.length
-      const [from, to] = start === 0 ? [0, end + gap] : [start - gap, end]
+      const [space] = /(?:\r?\n)?[ \t]*$/.exec(text.text(0, known.start))!
+      const isFirst = space.length === known.start
+      const from = known.start - space.length
+      const to = isFirst && text.bytes.indexOf(text.lineEnd, end) === end ? end + text.lineEnd.length : end
       edits.push({ at: from, removed: text.text(from, to), added: "" })
     }
   }
