@@ -43,10 +43,15 @@ test("what others edit while a very large text is taken over stands in the text,
 test("a comment that is typed in another format is kept as the file can hold it", () => {
   const before = Buffer.from("<x:A> a <http://www.w3.org/2002/07/owl#Class> .\n")
   const commentsIn = (stored: OntologyFormat) => {
-    const { changes } = threadTasks.revise(before, Buffer.from(`# a -- b\n\n${before}`), "turtle", stored)
+    const { changes } = threadTasks.revise(
+      before,
+      Buffer.from(`#   a -- b\n#\n\n${before}`),
+      "turtle",
+      stored,
+    )
     return "isPacked" in changes ? [] : changes.added.map(axiom => axiom.type === "Comment" && axiom.text)
   }
-  expect(commentsIn("functional")).toEqual(["a -- b"])
+  expect(commentsIn("functional")).toEqual(["  a -- b", ""])
   expect(commentsIn("rdfxml")).toEqual(["a - - b"])
   expect(commentsIn("jsonld")).toEqual([])
 })

@@ -6,7 +6,7 @@ import { inPairs } from "../owl/inPairs.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { bufferOn } from "../owl/ontologyTasks.ts"
 import { areMany, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
-import { withoutHyphens } from "../owl/xmlText.ts"
+import { commentLine } from "../owl/xmlText.ts"
 import { inconsistencyOf } from "../reasoning/inconsistencyOf.ts"
 import { parseWithComments } from "../texts/readWithComments.ts"
 import { atOnce } from "../timeSlices.ts"
@@ -49,9 +49,12 @@ function revise(
     (hasComments(stored) && axiom.subject === wholeFile && axiom.near?.split("\n").includes(inHead))
   const isXml = stored === "rdfxml" || stored === "owlxml"
   // As the file will say it: else nobody could take it away again.
-  const written = (axiom: Axiom) =>
-    isXml && axiom.type === "Comment" ? { ...axiom, text: withoutHyphens(axiom.text) } : axiom
-  const added = difference.added.filter(isKept).map(written)
+  const written = (axiom: Axiom): readonly Axiom[] => {
+    if (!isXml || axiom.type !== "Comment") return [axiom]
+    const text = commentLine(axiom.text)
+    return text === "" ? [] : [{ ...axiom, text }]
+  }
+  const added = difference.added.filter(isKept).flatMap(written)
   const removed = difference.removed.filter(isKept)
   const changes = { added: axiomFormats.includes(stored) ? added : added.flatMap(inPairs), removed }
   return {

@@ -43,10 +43,10 @@ const entities: Readonly<Record<string, string>> = {
 
 /** A comment, whose lines begin below each other. */
 export function xmlComment(lines: readonly string[], indent = "", lineEnd = "\n"): string {
-  return `<!-- ${lines.map(withoutHyphens).join(`${lineEnd}${indent}     `)} -->`
+  return `<!-- ${lines.map(commentLine).join(`${lineEnd}${indent}     `)} -->`
 }
 
-/** Comments in XML may not hold two hyphens in a row. */
-export function withoutHyphens(line: string): string {
-  return line.replace(/-(?=-)/g, "- ")
+/** A line of comment as XML can say it: without two hyphens in a row, and blanks around it are layout. */
+export function commentLine(line: string): string {
+  return line.trim().replace(/-(?=-)/g, "- ")
 }

@@ -1,7 +1,7 @@
 import { hashLine } from "../owl/comments.ts"
 import { prefixComment } from "../owl/parseOntology.ts"
 import { oboComment } from "../owl/writeObo.ts"
-import { withoutHyphens, xmlComment } from "../owl/xmlText.ts"
+import { commentLine, xmlComment } from "../owl/xmlText.ts"
 import type { TextRange } from "./comments.ts"
 import { endOfToken } from "./turtleStatements.ts"
 import { nextTag } from "./xmlElements.ts"
@@ -23,7 +23,7 @@ export interface CommentSigns {
   readonly isInText?: (bytes: Buffer, comment: TextRange) => boolean
   /** Whether one comment can have several lines. */
   readonly hasLines?: boolean
-  /** A line as it can be written. */
+  /** A line as it can be written; an empty one cannot. */
   readonly writable?: (line: string) => string
 }
 
@@ -139,5 +139,5 @@ export const xmlSigns: CommentSigns = {
     return (before >= 0 && bytes[before] !== GREATER) || (behind < bytes.length && bytes[behind] !== LESS)
   },
   hasLines: true,
-  writable: withoutHyphens,
+  writable: commentLine,
 }

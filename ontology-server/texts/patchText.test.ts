@@ -830,6 +830,26 @@ test("N-Triples: an edited value has no short form", () => {
   expect(edited({ value: "5", datatype })).toBe(text.replace('"a"', `"5"^^<${datatype}>`))
 })
 
+test("RDF/XML: an empty line among comments of another format is left out, again and again", () => {
+  const lines = ["one", "", "  two"].map(
+    (text): Axiom => ({ type: "Comment", subject: wholeFile, text, copy: 1, near: "head" }),
+  )
+  const { ontology } = parseWithComments(rdfXml)
+  let text: Buffer = Buffer.from(rdfXml)
+  for (const added of [lines, [label("Food", "Food")], [label("eats", "eats")]]) {
+    const since = ontology.changesFromNow()
+    ontology.apply({ added, removed: [] })
+    text = patchText(text, "rdfxml", ontology, since.changed)!.reduce(applyEdits, text)
+  }
+  expect(
+    text
+      .toString()
+      .match(/<!--.*/g)
+      ?.slice(0, 2),
+  ).toEqual(["<!-- one -->", "<!-- two -->"])
+  expect(text.toString()).not.toMatch(/<!--\s*-->/)
+})
+
 test("RDF/XML: a comment goes from a value and leaves its blanks", () => {
   const text = rdfXml.replace(
     'rdf:ID="Food"/>',

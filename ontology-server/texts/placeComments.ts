@@ -40,7 +40,8 @@ function compareComments(text: BlockText, comments: TextComments, ontology: Onto
     if (same) same.push(line)
     else here.set(keyOf(line), [line])
   }
-  const wanted = ontology.count("Comment") === 0 ? [] : [...ontology.axioms("Comment")]
+  const all = ontology.count("Comment") === 0 ? [] : [...ontology.axioms("Comment")]
+  const wanted = text.outline.signs.writable ? all.filter(({ text }) => writable(text) !== "") : all
   const lacking = wanted.filter(
     ({ subject, text }) => !here.get(keyOf({ subject, text: writable(text) }))?.pop(),
   )
