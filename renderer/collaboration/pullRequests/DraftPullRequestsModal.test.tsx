@@ -119,7 +119,7 @@ test("whoever has closed the dialog is told that their request was not raised", 
   await waitFor(() => expect(tell).toHaveBeenCalledWith("Pull Request Not Raised", "Others are quicker."))
 })
 
-test("choices are forgotten when the author brings the request up to date", async () => {
+test("choices are forgotten when the author brings the request up to date, and what was typed stays", async () => {
   let prs = [request]
   const { sent } = openDialog({
     [`GET ${path}`]: () => ({ prs }),
@@ -129,11 +129,14 @@ test("choices are forgotten when the author brings the request up to date", asyn
   await userEvent.click(await screen.findByRole("tab", { name: /^Full changes/ }))
   await press("Keep draft")
   expect(screen.queryByText("Needs a choice")).toBeNull()
+  await press("Review")
+  await userEvent.type(screen.getByLabelText("Review note (optional)"), "Cats purr")
   prs = [{ ...request, revision: "b" }]
   await press("Refresh")
   await waitFor(() => expect(sent(`GET ${path}/1/changes`)).toHaveLength(2))
   await userEvent.click(await screen.findByRole("tab", { name: /^Full changes/ }))
   expect(screen.getByText("Needs a choice")).toBeTruthy()
+  expect(screen.getByLabelText("Review note (optional)")).toHaveProperty("value", "Cats purr")
 })
 
 test("changes that could not be read are asked for again, and read ones only once", async () => {

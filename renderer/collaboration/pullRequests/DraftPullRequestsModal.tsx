@@ -42,7 +42,8 @@ export function DraftPullRequestsModal({
   const [isBusy, setBusy] = useState(false)
   const [list, setList] = useState<ListName>("open")
   const [expanded, setExpanded] = useState<string>()
-  const [reviewed, setReviewed] = useState<string>()
+  /** Which request is being answered. What is typed stays, whatever its author does with it meanwhile. */
+  const [review, setReview] = useState<{ readonly id: string; readonly note: string }>()
   const [isRaising, setRaising] = useState(false)
   const newestLoad = useRef(0)
   const isShown = useIsShown()
@@ -93,6 +94,8 @@ export function DraftPullRequestsModal({
     username,
     canReview,
     isBusy,
+    reviewNote: review?.note ?? "",
+    setReviewNote: note => setReview(now => now && { ...now, note }),
     run,
     reload: () => void loadPullRequests(),
     updatePullRequest: ({ id: prId }) =>
@@ -118,7 +121,7 @@ export function DraftPullRequestsModal({
       width="large"
       flush
       // What is typed does not go with a press beside it.
-      closesOnBackdrop={!isRaising && reviewed === undefined}
+      closesOnBackdrop={!isRaising && review === undefined}
       onClose={onClose}
     >
       {canRaisePR && (
@@ -174,8 +177,13 @@ export function DraftPullRequestsModal({
                 desk={desk}
                 isExpanded={expanded === request.id}
                 onToggle={() => setExpanded(expanded === request.id ? undefined : request.id)}
-                isReviewed={reviewed === request.id}
-                onReview={isReviewed => setReviewed(isReviewed ? request.id : undefined)}
+                isReviewed={review?.id === request.id}
+                onReview={isReviewed =>
+                  setReview(now => {
+                    if (isReviewed) return { id: request.id, note: "" }
+                    return now?.id === request.id ? undefined : now
+                  })
+                }
               />
             ))}
           </ul>

@@ -29,6 +29,9 @@ export interface PullRequestDesk {
   readonly canReview: boolean
   /** Something is done with one of the requests, so nothing else can be. */
   readonly isBusy: boolean
+  /** What is typed into the open form. */
+  readonly reviewNote: string
+  setReviewNote(note: string): void
   /** Does something with a request, then loads the list anew. `otherwise` tells of a failure without a reason. */
   run(action: () => Promise<unknown>, otherwise?: string): Promise<void>
   reload(): void

@@ -16,7 +16,7 @@ const conflictNotice =
 /** What a reviewer reads, chooses and answers. */
 export function PullRequestReview({
   request,
-  desk: { projectId, userId, isBusy, run, onApproved },
+  desk: { projectId, userId, isBusy, reviewNote: typed, setReviewNote, run, onApproved },
   review: { details, loadPullRequestDetails, showConflicts },
   isReviewed,
   onReview,
@@ -84,6 +84,8 @@ export function PullRequestReview({
       />
       {isReviewed ? (
         <ReviewForm
+          note={typed}
+          onType={setReviewNote}
           diff={details.diff}
           resolutions={resolutions}
           isBusy={isBusy}

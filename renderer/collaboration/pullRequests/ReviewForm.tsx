@@ -1,4 +1,3 @@
-import { useState } from "react"
 import type { ConflictChoices, DraftDiff } from "../../../protocol/comparison.ts"
 import { Button } from "../../ui/Button.tsx"
 import { Field } from "../../ui/Field.tsx"
@@ -7,6 +6,8 @@ import { openConflictsText } from "../drafts/draftDiff.ts"
 
 /** The answer to a pull request. */
 export function ReviewForm({
+  note,
+  onType,
   diff,
   resolutions,
   isBusy,
@@ -14,6 +15,8 @@ export function ReviewForm({
   onReject,
   onCancel,
 }: {
+  readonly note: string
+  readonly onType: (note: string) => void
   readonly diff: DraftDiff | undefined
   readonly resolutions: ConflictChoices
   readonly isBusy: boolean
@@ -22,7 +25,6 @@ export function ReviewForm({
   readonly onReject: (reviewNote: string) => void
   readonly onCancel: () => void
 }) {
-  const [note, setNote] = useState("")
   const openConflicts = diff && openConflictsText(diff, resolutions)
   return (
     <div className="flex flex-col gap-2 rounded border border-line p-2">
@@ -34,7 +36,7 @@ export function ReviewForm({
             rows={2}
             placeholder="Review note (optional)"
             value={note}
-            onChange={event => setNote(event.target.value)}
+            onChange={event => onType(event.target.value)}
           />
         )}
       </Field>
