@@ -151,7 +151,10 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
       store.setState({ pendingFile: null })
       const known = desktopFileAt(pendingFile?.filePath)
       if (pendingFile && known?.projectId === projectId) {
-        handleFileSelected(known.fileId, pendingFile.fileName, { id: projectId, name: projectName })
+        handleFileSelected(known.fileId, known.fileName ?? pendingFile.fileName, {
+          id: projectId,
+          name: projectName,
+        })
         return
       }
       if (pendingFile) handOverPendingFile(pendingFile, projectId)

@@ -4,6 +4,7 @@ import { delay } from "../core/delay.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
 import { sha256Hex } from "./sha256Hex.ts"
 
+/** Large bodies go past the page's client: whoever sends them reads the answer itself, whatever its status. */
 export interface UploadResult {
   readonly ok: boolean
   readonly status: number
@@ -11,8 +12,6 @@ export interface UploadResult {
 }
 
 type Headers = Readonly<Record<string, string | undefined>>
-
-/** Large bodies go past the page's client: whoever sends them reads the answer itself, whatever its status. */
 
 const chunkSize = 20 * 1024 * 1024
 const retryPauses = [2000, 4000]

@@ -154,7 +154,8 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
 
     return {
       async handleLoadProjectFile(fileId, fileName) {
-        const { parentProjectId, currentProjectId, classHierarchy, currentFileId, fileLoadInFlight } = get()
+        const { parentProjectId, currentProjectId, classHierarchy } = get()
+        const { currentFileId, activeFileName, fileLoadInFlight } = get()
         if (!parentProjectId) {
           console.error("[Dashboard] Cannot load project file without parent project ID")
           return
@@ -169,6 +170,8 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
         get().leaveSafely(() => {
           opening = openFile(fileId, fileName, parentProjectId)
         })
+        // The application may have turned to it already, and the user is asked whether to stay.
+        if (!opening && currentFileId && activeFileName) tellSelection(currentFileId, activeFileName)
         await opening
       },
 
