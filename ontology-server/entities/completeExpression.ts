@@ -9,6 +9,7 @@ import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { TokenReader } from "../owl/TokenReader.ts"
 import { Refusal } from "../Refusal.ts"
 import type { NamedOntology } from "../store/NamedOntology.ts"
+import { longestExpression } from "./readClassExpression.ts"
 import { entityWords } from "./writeWithNames.ts"
 
 /** Enough to see whether to go on typing. */
@@ -51,6 +52,7 @@ export function readEntityName(open: NamedOntology, name: string, kind: EntityKi
  * name, one that begins like the rest of the text is offered.
  */
 export function completeExpression(open: NamedOntology, typed: string): ExpressionOffer[] {
+  if (typed.length > longestExpression) return []
   // A field asks as soon as somebody enters it, so that no key waits for this.
   open.names.prepareSearch()
   // Places are counted in the text as it stands in the field.

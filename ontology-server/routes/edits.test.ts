@@ -285,6 +285,12 @@ test("long runs of blanks, and lines without an end, keep nobody waiting", async
   const long = `a${" ".repeat(400_000)}b`
   const chain = { type: "addPropertyChain", iri: "http://x.org/p", value: long }
   expect((await ask("POST", "/api/ontology/mutations/{pid}", { ops: [chain] })).status).toBe(400)
+  const many = {
+    iri: "http://x.org/p",
+    type: "addPropertyDomain",
+    target: `${"Thing and ".repeat(1e6)}Thing`,
+  }
+  expect((await ask("POST", "/api/ontology/mutations/{pid}", { ops: [many] })).status).toBe(400)
   const { content } = await read("/api/ontology/{pid}/content", { format: "functional" })
   const typed = { content: `${content.trimEnd()} # ${long}`, format: "functional" }
   expect((await ask("POST", "/api/ontology/{pid}/content", typed)).status).toBe(200)
