@@ -4,6 +4,8 @@ import type { Ontology } from "../owl/Ontology.ts"
 import { parseStated } from "../owl/parseOntology.ts"
 import { Refusal } from "../Refusal.ts"
 
+/** It is read while others wait. */
+const longestCitation = 1_000_000
 const citation = /^urn:citation:[A-Za-z0-9]+$/
 
 /** Whether an axiom says something about an individual, as opposed to mentioning it. */
@@ -27,6 +29,7 @@ export function readCitation(
   text: string,
   format: OntologyFormat,
 ): { readonly iri: Iri; readonly axioms: readonly Axiom[] } {
+  if (text.length > longestCitation) throw new Refusal("invalid", "This citation is too long.")
   const { ontology } = parseStated(text, format)
   const iri = [...ontology.axioms("ClassAssertion")]
     .map(({ individual }) => individual)

@@ -195,6 +195,20 @@ test("a proposal changes nothing until it is applied, is one step of the history
   expect((await read("range", "turtle:8-1")).items[0].text).toBe(":Pizza a owl:Class ;")
 })
 
+test("a proposal that is applied twice at once is one step, also where others import the ontology", async () => {
+  const server = await testServer()
+  const importing = "<http://x.org/menu> a owl:Ontology ; owl:imports <http://x.org/> ."
+  const prefix = "@prefix owl: <http://www.w3.org/2002/07/owl#> .\n"
+  const { id, fileIds } = await server.project("Tests", { "food.ttl": food, "menu.ttl": prefix + importing })
+  const [pid, menu] = fileIds.map(file => `${id}--${file}`)
+  await server.ask("POST", `/api/ontology/warm/${menu}`, {})
+  const { propose, apply } = await begin(server.ask, pid!)
+  const [added] = await propose(edit(11, 0, "", calzone))
+  const answers = await Promise.all([apply(added), apply(added)])
+  expect(answers.map(({ status }) => status)).toEqual([200, 200])
+  expect(answers.filter(({ body }) => body.change)).toHaveLength(1)
+})
+
 test("proposals survive a restart, and nothing that others have done since is written over", async () => {
   const first = await testServer()
   const { id, fileIds } = await first.project("Tests", { "food.ttl": food })

@@ -123,7 +123,9 @@ export function proposalRoutes(router: Router, services: Services): void {
         const { proposal, group, ontologyId } = await find(params.sessionId, params.serverGroupId, user)
         const { open } = await copyOf(services, { ontologyId, isDraft: proposal.isDraft }, user, "apply")
         refuseDamaged(open)
-        const change = await apply(open, proposal, group, user, body.text("summary", ""))
+        const { result: change } = await withImporters(services, open, user, () =>
+          apply(open, proposal, group, user, body.text("summary", "")),
+        )
         const format = texts.shownFormat(open) ?? group.format
         return {
           ...(change && { change }),
@@ -156,13 +158,10 @@ export function proposalRoutes(router: Router, services: Services): void {
       )
     }
     const others = groups.filter(({ id }) => id !== group.id)
-    const { result } = await withImporters(services, open, user, async () => {
-      if (!entry) return commitGroup(open, group, others, user, summary)
-      const { change, skipped } = await takeNamedStep(open, "redo", group.id, { user })
-      if (change || skipped.length === 0) return change
-      throw assistantRefusal("CONFLICT", skipped[0]!.reason)
-    })
-    return result
+    if (!entry) return commitGroup(open, group, others, user, summary)
+    const { change, skipped } = await takeNamedStep(open, "redo", group.id, { user })
+    if (change || skipped.length === 0) return change
+    throw assistantRefusal("CONFLICT", skipped[0]!.reason)
   }
 }
 
