@@ -277,6 +277,18 @@ test("an edit that the file's format has no way to write is refused, so that eve
   expect((await ask("POST", "/api/desktop/save/{pid}")).body).toEqual({ saved: true })
 })
 
+test("a large edit whose answer takes too long is sent again, and made once", async () => {
+  const { ask, read } = await serverWith("Ontology(<http://x.org/>)")
+  const ops = Array.from({ length: 600 }, (_, number) => ({
+    type: "createClass",
+    iri: `http://x.org/#C${number}`,
+  }))
+  const send = () => ask("POST", "/api/ontology/mutations/{pid}", { sessionId: "page", ops })
+  const answers = await Promise.all([send(), send()])
+  expect(answers.map(({ status }) => status)).toEqual([200, 200])
+  expect((await read("/api/ontology/{pid}/changes/stats")).statistics.total).toBe(1)
+})
+
 // Else they take minutes.
 test("long runs of blanks, and lines without an end, keep nobody waiting", async () => {
   const { ask, read } = await serverWith(

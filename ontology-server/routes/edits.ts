@@ -44,7 +44,6 @@ export function editRoutes(router: Router, services: Services): void {
       try {
         return done(await applyOps(open, ops, user, isKnown ? undefined : id))
       } catch (error) {
-        if (!isKnown) throw error
         // Whoever has missed the answer asks again for what is there by now.
         await open.settled()
         if (open.history.get(id)?.undone.size !== 0) throw error
