@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { PluginRating, PluginStats, PluginVersionInfo } from "../../protocol/routes/plugins.ts"
+import { readNotes } from "../disk/readRecord.ts"
 import { replaceFile } from "../disk/replaceFile.ts"
 import type { User } from "../projects/User.ts"
 import { Turns } from "../Turns.ts"
@@ -133,13 +134,7 @@ export class PluginCatalogue {
     })
   }
 
-  async #read(): Promise<Readonly<Record<string, Figures>>> {
-    const text = await readFile(this.#file, "utf8").catch(() => "{}")
-    try {
-      return JSON.parse(text)
-    } catch {
-      // Counts are no reason to refuse a plugin.
-      return {}
-    }
+  #read(): Promise<Readonly<Record<string, Figures>>> {
+    return readNotes(this.#file, {})
   }
 }

@@ -1,6 +1,7 @@
 import { readFile, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import type { DownloadEntry, DownloadInfo, SystemRequirements } from "../../protocol/routes/help.ts"
+import { readNotes } from "../disk/readRecord.ts"
 import { replaceFile } from "../disk/replaceFile.ts"
 import { Turns } from "../Turns.ts"
 
@@ -71,9 +72,7 @@ export class Releases {
   count(platform: ReleasePlatform, event: string): Promise<void> {
     return this.#turns.run(async () => {
       const path = join(this.#folder, "counts.json")
-      const counts: Record<string, number> = await readFile(path, "utf8")
-        .then(JSON.parse)
-        .catch(() => ({}))
+      const counts = await readNotes<Record<string, number>>(path, {})
       const key = `${new Date().toISOString().slice(0, 10)} ${platform} ${event}`
       await replaceFile(
         path,

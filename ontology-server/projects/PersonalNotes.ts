@@ -1,8 +1,8 @@
 import { createHash } from "node:crypto"
-import { mkdir, readFile, rm } from "node:fs/promises"
+import { mkdir, rm } from "node:fs/promises"
 import { join } from "node:path"
 import type { LastOpenedRecord, SyncMode } from "../../protocol/routes/personal.ts"
-import { isMissing } from "../disk/isMissing.ts"
+import { readNotes } from "../disk/readRecord.ts"
 import { replaceFile } from "../disk/replaceFile.ts"
 import { Turns } from "../Turns.ts"
 import type { User } from "./User.ts"
@@ -24,14 +24,8 @@ export class PersonalNotes {
     this.#folder = join(dataFolder, "people")
   }
 
-  async of(user: User): Promise<Notes> {
-    try {
-      return JSON.parse(await readFile(this.#path(user), "utf8"))
-    } catch (error) {
-      // Damaged notes are no reason to refuse new ones.
-      if (isMissing(error) || error instanceof SyntaxError) return {}
-      throw error
-    }
+  of(user: User): Promise<Notes> {
+    return readNotes(this.#path(user), {})
   }
 
   /** One change after the other, so that two at once keep both. */

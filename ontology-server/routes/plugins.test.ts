@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto"
-import { mkdir, writeFile } from "node:fs/promises"
+import { mkdir, rename, symlink, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { PublishedPlugins } from "../plugins/PublishedPlugins.ts"
@@ -38,6 +38,13 @@ test("whoever is signed in counts once as a plugin's user, strangers never", asy
   expect((await ask("POST", install)).status).toBe(200)
   await as("bob", "POST", "/api/plugins/graph/uninstall")
   const stats = { totalDownloads: 2, activeInstalls: 1 }
+  expect((await ask("GET", "/api/plugins/graph/stats")).body).toMatchObject(stats)
+  // While the disk does not tell what was counted, nothing is written in its place.
+  const figures = join(dataFolder, "plugins.json")
+  await rename(figures, `${figures}.kept`)
+  await symlink(figures, figures)
+  expect((await as("ann", "POST", install)).status).toBe(500)
+  await rename(`${figures}.kept`, figures)
   expect((await ask("GET", "/api/plugins/graph/stats")).body).toMatchObject(stats)
 })
 
