@@ -4,7 +4,7 @@ import { faultInLiteral } from "../owl/datatypeMap.ts"
 import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
 import { languageTag } from "../owl/languageTag.ts"
 import type { Ontology } from "../owl/Ontology.ts"
-import { tagOfProperty } from "../owl/writeRdfXml.ts"
+import { tagOfProperty } from "../owl/rdf/writeRdfXml.ts"
 import { Refusal } from "../Refusal.ts"
 
 /** Control characters, halves of a character and what Unicode keeps for no character at all. */

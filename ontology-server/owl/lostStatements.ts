@@ -3,9 +3,9 @@ import { declarationIn } from "./axiomBlocks.ts"
 import { type Axiom, type AxiomType, axiomFields } from "./axioms.ts"
 import { axiomFormats, type OntologyFormat } from "./formats.ts"
 import type { Ontology } from "./Ontology.ts"
+import { wholeAxiom } from "./obo/writeObo.ts"
 import { rdf, rdfs } from "./vocabulary.ts"
 import { namesNobody } from "./writeManchester.ts"
-import { wholeAxiom } from "./writeObo.ts"
 import { writeOntology } from "./writeOntology.ts"
 
 /** How many statements other programs do not find in an export. The formats of OWL hold no RDF beside the axioms. */

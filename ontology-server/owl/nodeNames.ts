@@ -1,11 +1,11 @@
 import { AxiomTable } from "./AxiomTable.ts"
 import { type Axiom, type AxiomChanges, type Iri, isOwlAxiom } from "./axioms.ts"
 import { isMadeName } from "./blankName.ts"
-import { Graph, type Term } from "./Graph.ts"
-import { GraphIndex } from "./GraphIndex.ts"
-import { isList } from "./NestedNodes.ts"
 import { Ontology } from "./Ontology.ts"
-import { type RdfProperty, type RdfValue, rdfOfAxiom } from "./rdfOfAxiom.ts"
+import { Graph, type Term } from "./rdf/Graph.ts"
+import { GraphIndex } from "./rdf/GraphIndex.ts"
+import { isList } from "./rdf/NestedNodes.ts"
+import { type RdfProperty, type RdfValue, rdfOfAxiom } from "./rdf/rdfOfAxiom.ts"
 import { replaceIris } from "./replaceIri.ts"
 
 /**

@@ -1,7 +1,7 @@
 import type { Iri } from "../owl/axioms.ts"
 import { Prefixes } from "../owl/Prefixes.ts"
+import { iriText } from "../owl/rdf/writeTurtle.ts"
 import { resolveIri, unknownBase } from "../owl/resolveIri.ts"
-import { iriText } from "../owl/writeTurtle.ts"
 
 /** Letters that may stand behind the colon in every kind of Turtle. */
 const localName =

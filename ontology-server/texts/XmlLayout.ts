@@ -1,9 +1,9 @@
 import type { Iri } from "../owl/axioms.ts"
-import type { RdfProperty } from "../owl/rdfOfAxiom.ts"
-import type { RdfResource } from "../owl/rdfResources.ts"
+import type { RdfProperty } from "../owl/rdf/rdfOfAxiom.ts"
+import type { RdfResource } from "../owl/rdf/rdfResources.ts"
+import { elementWriter, type XmlWords } from "../owl/rdf/writeRdfXml.ts"
 import { resolveIri, unknownBase } from "../owl/resolveIri.ts"
 import { namespaces } from "../owl/vocabulary.ts"
-import { elementWriter, type XmlWords } from "../owl/writeRdfXml.ts"
 import { attributeText } from "../owl/xmlText.ts"
 import type { RdfXmlIndex } from "./RdfXmlIndex.ts"
 

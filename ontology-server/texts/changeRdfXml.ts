@@ -1,6 +1,6 @@
 import type { AxiomOf } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
-import type { RdfProperty, RdfValue } from "../owl/rdfOfAxiom.ts"
+import type { RdfProperty, RdfValue } from "../owl/rdf/rdfOfAxiom.ts"
 import { rdf } from "../owl/vocabulary.ts"
 import { attributeText } from "../owl/xmlText.ts"
 import { rangeWithComments, spaceLike, withTrail } from "./comments.ts"

@@ -1,4 +1,4 @@
-import type { RdfProperty } from "../owl/rdfOfAxiom.ts"
+import type { RdfProperty } from "../owl/rdf/rdfOfAxiom.ts"
 import { rdf } from "../owl/vocabulary.ts"
 import { rangeWithComments } from "./comments.ts"
 import { editNode, editValue, matchValues } from "./editNode.ts"

@@ -1,6 +1,6 @@
 import { hashLine } from "../owl/comments.ts"
+import { oboComment } from "../owl/obo/writeObo.ts"
 import { prefixComment } from "../owl/parseOntology.ts"
-import { oboComment } from "../owl/writeObo.ts"
 import { commentLine, xmlComment } from "../owl/xmlText.ts"
 import type { TextRange } from "./comments.ts"
 import { endOfToken } from "./turtleStatements.ts"

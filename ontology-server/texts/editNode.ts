@@ -1,4 +1,4 @@
-import type { RdfProperty, RdfValue } from "../owl/rdfOfAxiom.ts"
+import type { RdfProperty, RdfValue } from "../owl/rdf/rdfOfAxiom.ts"
 import { editWords } from "./editWords.ts"
 import { type Sentence, type SentenceValue, type Signs, sentenceText, without } from "./Sentence.ts"
 import type { TurtleLayout } from "./TurtleLayout.ts"

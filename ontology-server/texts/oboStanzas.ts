@@ -1,5 +1,5 @@
 import type { Iri } from "../owl/axioms.ts"
-import { OboNames } from "../owl/OboNames.ts"
+import { OboNames } from "../owl/obo/OboNames.ts"
 import { Prefixes } from "../owl/Prefixes.ts"
 import { obo } from "../owl/vocabulary.ts"
 import type { Steps } from "../timeSlices.ts"

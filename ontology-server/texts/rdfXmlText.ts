@@ -1,7 +1,7 @@
 import type { Iri } from "../owl/axioms.ts"
 import { withLineFeeds } from "../owl/decodeText.ts"
 import type { Ontology } from "../owl/Ontology.ts"
-import { readRdfXml } from "../owl/readRdfXml.ts"
+import { readRdfXml } from "../owl/rdf/readRdfXml.ts"
 import { owl, rdf } from "../owl/vocabulary.ts"
 import { isXmlName } from "../owl/xmlText.ts"
 import { changeRdfXml } from "./changeRdfXml.ts"

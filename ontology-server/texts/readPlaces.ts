@@ -1,6 +1,6 @@
-import { Graph, type Term } from "../owl/Graph.ts"
 import type { Ontology } from "../owl/Ontology.ts"
-import { readGraph } from "../owl/readGraph.ts"
+import { Graph, type Term } from "../owl/rdf/Graph.ts"
+import { readGraph } from "../owl/rdf/readGraph.ts"
 
 /** An axiom by its number, and a place in the text that helps to tell it. */
 interface ToldAxiom {

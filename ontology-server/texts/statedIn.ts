@@ -1,14 +1,14 @@
 import type { OntologyFormat } from "../owl/formats.ts"
-import { Graph } from "../owl/Graph.ts"
 import { Ontology } from "../owl/Ontology.ts"
+import { readObo } from "../owl/obo/readObo.ts"
+import { Graph } from "../owl/rdf/Graph.ts"
+import { readGraph } from "../owl/rdf/readGraph.ts"
+import { readJsonLd } from "../owl/rdf/readJsonLd.ts"
+import { readRdfXml } from "../owl/rdf/readRdfXml.ts"
+import { readTurtle } from "../owl/rdf/readTurtle.ts"
 import { readFunctional } from "../owl/readFunctional.ts"
-import { readGraph } from "../owl/readGraph.ts"
-import { readJsonLd } from "../owl/readJsonLd.ts"
 import { readManchester } from "../owl/readManchester.ts"
-import { readObo } from "../owl/readObo.ts"
 import { readOwlXml } from "../owl/readOwlXml.ts"
-import { readRdfXml } from "../owl/readRdfXml.ts"
-import { readTurtle } from "../owl/readTurtle.ts"
 
 /** Gives the numbers that the axioms of a text have in an ontology's table. */
 type ReadPart = (text: Buffer, surroundings: Ontology) => ReadonlySet<number>

@@ -1,6 +1,6 @@
 import type { Iri, Literal } from "../owl/axioms.ts"
-import { isList } from "../owl/NestedNodes.ts"
-import type { RdfProperty, RdfValue } from "../owl/rdfOfAxiom.ts"
+import { isList } from "../owl/rdf/NestedNodes.ts"
+import type { RdfProperty, RdfValue } from "../owl/rdf/rdfOfAxiom.ts"
 import { rdf, xsd } from "../owl/vocabulary.ts"
 import type { NameScope } from "./NameScope.ts"
 import { parseSentence } from "./parseSentence.ts"

@@ -1,10 +1,10 @@
-import type { Annotation, Iri, RuleAtom } from "./axioms.ts"
-import { hashText } from "./blankName.ts"
-import { entityBlocks, headerAnnotations } from "./entityBlocks.ts"
+import type { Annotation, Iri, RuleAtom } from "../axioms.ts"
+import { hashText } from "../blankName.ts"
+import { entityBlocks, headerAnnotations } from "../entityBlocks.ts"
+import type { Ontology } from "../Ontology.ts"
+import { owl, rdf, swrl } from "../vocabulary.ts"
 import { NestedNodes } from "./NestedNodes.ts"
-import type { Ontology } from "./Ontology.ts"
 import { type RdfProperty, type RdfTriple, rdfOfAxiom } from "./rdfOfAxiom.ts"
-import { owl, rdf, swrl } from "./vocabulary.ts"
 
 /** A subject with all that the text says about it in one place. */
 export interface RdfResource {

@@ -1,5 +1,5 @@
-import type { Iri } from "./axioms.ts"
-import { obo, oboInOwl, owl, rdfs } from "./vocabulary.ts"
+import type { Iri } from "../axioms.ts"
+import { obo, oboInOwl, owl, rdfs } from "../vocabulary.ts"
 
 interface OboTag {
   readonly property: Iri

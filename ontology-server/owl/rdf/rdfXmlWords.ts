@@ -1,6 +1,6 @@
-import type { Iri } from "./axioms.ts"
-import { rdf } from "./vocabulary.ts"
-import { isXmlName, xmlWord } from "./xmlText.ts"
+import type { Iri } from "../axioms.ts"
+import { rdf } from "../vocabulary.ts"
+import { isXmlName, xmlWord } from "../xmlText.ts"
 
 const outdated = ["aboutEach", "aboutEachPrefix", "bagID"]
 const syntax = ["RDF", "ID", "about", "parseType", "resource", "nodeID", "datatype", ...outdated]

@@ -1,9 +1,9 @@
-import type { Iri, Literal } from "./axioms.ts"
-import { hashText } from "./blankName.ts"
+import type { Iri, Literal } from "../axioms.ts"
+import { hashText } from "../blankName.ts"
+import { rdf } from "../vocabulary.ts"
 import { isList } from "./NestedNodes.ts"
 import type { RdfProperty, RdfValue } from "./rdfOfAxiom.ts"
 import type { RdfResource } from "./rdfResources.ts"
-import { rdf } from "./vocabulary.ts"
 
 export interface FlatTriple {
   readonly subject: Iri

@@ -1,9 +1,14 @@
-import { kindOf, nodeKinds } from "./AxiomTable.ts"
-import type { Iri } from "./axioms.ts"
-import { languageTag } from "./languageTag.ts"
+import { kindOf, nodeKinds } from "../AxiomTable.ts"
+import type { Iri } from "../axioms.ts"
+import { languageTag } from "../languageTag.ts"
+import { Ontology } from "../Ontology.ts"
+import { Prefixes } from "../Prefixes.ts"
+import { readFunctional } from "../readFunctional.ts"
+import { hasScheme, resolveIri, withoutBlanks } from "../resolveIri.ts"
+import { quoted, SyntaxFault } from "../SyntaxFault.ts"
+import { obo, oboInOwl, rdfs, xsd } from "../vocabulary.ts"
 import { mergedTerm } from "./mergedTerm.ts"
 import { isId, OboNames } from "./OboNames.ts"
-import { Ontology } from "./Ontology.ts"
 import { unescaped } from "./oboEscapes.ts"
 import {
   headerTags,
@@ -20,11 +25,6 @@ import {
   synonymTypeProperty,
   xrefProperty,
 } from "./oboTags.ts"
-import { Prefixes } from "./Prefixes.ts"
-import { readFunctional } from "./readFunctional.ts"
-import { hasScheme, resolveIri, withoutBlanks } from "./resolveIri.ts"
-import { quoted, SyntaxFault } from "./SyntaxFault.ts"
-import { obo, oboInOwl, rdfs, xsd } from "./vocabulary.ts"
 
 /** One line of a frame, without its comment. */
 interface Clause {

@@ -1,9 +1,9 @@
-import type { Iri, Literal } from "./axioms.ts"
-import { headLines } from "./comments.ts"
+import type { Iri, Literal } from "../axioms.ts"
+import { headLines } from "../comments.ts"
+import type { Ontology } from "../Ontology.ts"
+import type { TextBuilder } from "../TextBuilder.ts"
 import { type FlatTriple, flatTriples } from "./flatTriples.ts"
-import type { Ontology } from "./Ontology.ts"
 import { rdfResources } from "./rdfResources.ts"
-import type { TextBuilder } from "./TextBuilder.ts"
 import { codeEscape, iriText, literalText } from "./writeTurtle.ts"
 
 export function writeNTriples(ontology: Ontology, body: TextBuilder): string {

@@ -1,9 +1,9 @@
-import type { Axiom, Iri } from "./axioms.ts"
-import { blankName, contentKey, deepestCompared, isMadeName } from "./blankName.ts"
-import type { EntityBlock } from "./entityBlocks.ts"
-import type { Ontology } from "./Ontology.ts"
+import type { Axiom, Iri } from "../axioms.ts"
+import { blankName, contentKey, deepestCompared, isMadeName } from "../blankName.ts"
+import type { EntityBlock } from "../entityBlocks.ts"
+import type { Ontology } from "../Ontology.ts"
+import { rdf } from "../vocabulary.ts"
 import { type RdfProperty, type RdfValue, rdfOfAxiom } from "./rdfOfAxiom.ts"
-import { rdf } from "./vocabulary.ts"
 
 /**
  * Blank nodes that a text can show inside the one statement that refers to them, without a name:

@@ -9,8 +9,8 @@ import type {
   RuleAtom,
   TripleStatement,
   Variable,
-} from "./axioms.ts"
-import { owl, rdf, rdfs, swrl, xsd } from "./vocabulary.ts"
+} from "../axioms.ts"
+import { owl, rdf, rdfs, swrl, xsd } from "../vocabulary.ts"
 
 /** A name ("_:…" for a blank node that others refer to), a literal, a blank node of its own, or a list. */
 export type RdfValue = Iri | Literal | RdfNode | readonly RdfValue[]

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
-import { ontologyText } from "./ontologyText.ts"
-import { parseOntology } from "./parseOntology.ts"
+import { ontologyText } from "../ontologyText.ts"
+import { parseOntology } from "../parseOntology.ts"
 
 const prefixes = `@prefix : <http://x.org/#> .
 @prefix owl: <http://www.w3.org/2002/07/owl#> .

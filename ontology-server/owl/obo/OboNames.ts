@@ -1,7 +1,7 @@
-import type { Iri } from "./axioms.ts"
-import type { Prefixes } from "./Prefixes.ts"
-import { withoutBlanks } from "./resolveIri.ts"
-import { obo } from "./vocabulary.ts"
+import type { Iri } from "../axioms.ts"
+import type { Prefixes } from "../Prefixes.ts"
+import { withoutBlanks } from "../resolveIri.ts"
+import { obo } from "../vocabulary.ts"
 
 const wholeIri = /^(?:https?|ftp|file|urn|mailto):/i
 const unwritable = /[\s"\\{}[\],!]/

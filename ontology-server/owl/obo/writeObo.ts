@@ -1,10 +1,14 @@
-import { axiomBlocks } from "./axiomBlocks.ts"
-import type { Annotation, EntityKind, Iri, OwlAxiom } from "./axioms.ts"
-import { headLines } from "./comments.ts"
-import { type EntityBlock, headerAnnotations } from "./entityBlocks.ts"
+import { axiomBlocks } from "../axiomBlocks.ts"
+import type { Annotation, EntityKind, Iri, OwlAxiom } from "../axioms.ts"
+import { headLines } from "../comments.ts"
+import { type EntityBlock, headerAnnotations } from "../entityBlocks.ts"
+import { boundaries, type Ontology } from "../Ontology.ts"
+import { Prefixes } from "../Prefixes.ts"
+import type { TextBuilder } from "../TextBuilder.ts"
+import { isStandardIri, obo, oboInOwl, rdfs } from "../vocabulary.ts"
+import { functionalWriter } from "../writeFunctional.ts"
 import { alternativeId, mergedTerm } from "./mergedTerm.ts"
 import { OboNames } from "./OboNames.ts"
-import { boundaries, type Ontology } from "./Ontology.ts"
 import { escaped, plain, quotedText } from "./oboEscapes.ts"
 import {
   compareText,
@@ -23,10 +27,6 @@ import {
   replacedByProperty,
   xrefProperty,
 } from "./oboTags.ts"
-import { Prefixes } from "./Prefixes.ts"
-import type { TextBuilder } from "./TextBuilder.ts"
-import { isStandardIri, obo, oboInOwl, rdfs } from "./vocabulary.ts"
-import { functionalWriter } from "./writeFunctional.ts"
 
 /** The order in which other programs write the lines of a frame. */
 export const tagOrder = (

@@ -1,4 +1,4 @@
-import { kindOf } from "./AxiomTable.ts"
+import { kindOf } from "../AxiomTable.ts"
 import type { Term } from "./Graph.ts"
 import type { GraphExpressions } from "./GraphExpressions.ts"
 import type { GraphIndex } from "./GraphIndex.ts"

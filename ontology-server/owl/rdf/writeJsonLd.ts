@@ -1,11 +1,11 @@
-import type { Iri } from "./axioms.ts"
+import type { Iri } from "../axioms.ts"
+import type { Ontology } from "../Ontology.ts"
+import { Prefixes } from "../Prefixes.ts"
+import type { TextBuilder } from "../TextBuilder.ts"
+import { citationNamespaces, rdf } from "../vocabulary.ts"
 import { isList } from "./NestedNodes.ts"
-import type { Ontology } from "./Ontology.ts"
-import { Prefixes } from "./Prefixes.ts"
 import type { RdfValue } from "./rdfOfAxiom.ts"
 import { type RdfResource, rdfResources } from "./rdfResources.ts"
-import type { TextBuilder } from "./TextBuilder.ts"
-import { citationNamespaces, rdf } from "./vocabulary.ts"
 
 export type Json = string | Json[] | { [key: string]: Json | true }
 

@@ -1,14 +1,14 @@
 import { createRequire } from "node:module"
 import type { Quad } from "oxigraph"
-import { isRecord } from "../../protocol/checks.ts"
-import { largeJsonText } from "../../protocol/ontologyFiles.ts"
-import { Refusal } from "../Refusal.ts"
-import { writableLabel } from "./blankName.ts"
+import { isRecord } from "../../../protocol/checks.ts"
+import { largeJsonText } from "../../../protocol/ontologyFiles.ts"
+import { Refusal } from "../../Refusal.ts"
+import { writableLabel } from "../blankName.ts"
+import { languageTag } from "../languageTag.ts"
+import { Prefixes } from "../Prefixes.ts"
+import { hasScheme, resolveIri, unknownBase, withoutBlanks } from "../resolveIri.ts"
+import { quoted, SyntaxFault } from "../SyntaxFault.ts"
 import type { Graph, Term } from "./Graph.ts"
-import { languageTag } from "./languageTag.ts"
-import { Prefixes } from "./Prefixes.ts"
-import { hasScheme, resolveIri, unknownBase, withoutBlanks } from "./resolveIri.ts"
-import { quoted, SyntaxFault } from "./SyntaxFault.ts"
 
 /** Large, and needed by few: loaded with the first text of this format. */
 const loadOxigraph = (): typeof import("oxigraph") => createRequire(import.meta.url)("oxigraph")

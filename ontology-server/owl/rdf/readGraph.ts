@@ -1,11 +1,11 @@
-import { kindOf, nodeKinds } from "./AxiomTable.ts"
-import type { EntityKind } from "./axioms.ts"
+import { kindOf, nodeKinds } from "../AxiomTable.ts"
+import type { EntityKind } from "../axioms.ts"
+import type { Ontology } from "../Ontology.ts"
+import { isStandardIri, owl, xsd } from "../vocabulary.ts"
 import type { Graph, Term } from "./Graph.ts"
 import { GraphExpressions } from "./GraphExpressions.ts"
 import { GraphIndex, uses } from "./GraphIndex.ts"
 import { readRules } from "./graphRules.ts"
-import type { Ontology } from "./Ontology.ts"
-import { isStandardIri, owl, xsd } from "./vocabulary.ts"
 
 const annotationAssertion = kindOf("AnnotationAssertion")
 

@@ -1,8 +1,8 @@
-import { kindOf, nodeKinds } from "./AxiomTable.ts"
+import { kindOf, nodeKinds } from "../AxiomTable.ts"
+import { deepest } from "../TokenReader.ts"
+import { rdfs } from "../vocabulary.ts"
 import type { Graph, Term } from "./Graph.ts"
 import { type GraphIndex, uses } from "./GraphIndex.ts"
-import { deepest } from "./TokenReader.ts"
-import { rdfs } from "./vocabulary.ts"
 
 const none = 0
 const failed = -1

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest"
-import { isOwlAxiom } from "./axioms.ts"
-import { differenceOf } from "./differenceOf.ts"
-import { ontologyText } from "./ontologyText.ts"
-import { parseOntology } from "./parseOntology.ts"
-import { functionalWriter } from "./writeFunctional.ts"
+import { isOwlAxiom } from "../axioms.ts"
+import { differenceOf } from "../differenceOf.ts"
+import { ontologyText } from "../ontologyText.ts"
+import { parseOntology } from "../parseOntology.ts"
+import { functionalWriter } from "../writeFunctional.ts"
 
 const short = functionalWriter({ shorten: iri => iri.replace(/^.*?(?:#_?|\/)(?=[^/#]*$)/, "") })
 

@@ -1,5 +1,6 @@
-import type { Annotation, AxiomOf, ClassExpression, EntityKind, Iri, Literal, OwlAxiom } from "./axioms.ts"
-import { compare } from "./entityBlocks.ts"
+import type { Annotation, AxiomOf, ClassExpression, EntityKind, Iri, Literal, OwlAxiom } from "../axioms.ts"
+import { compare } from "../entityBlocks.ts"
+import { oboInOwl, rdfs, xsd } from "../vocabulary.ts"
 import { isId } from "./OboNames.ts"
 import { escaped, plain, quotedText } from "./oboEscapes.ts"
 import {
@@ -13,7 +14,6 @@ import {
   synonymTypeProperty,
   xrefProperty,
 } from "./oboTags.ts"
-import { oboInOwl, rdfs, xsd } from "./vocabulary.ts"
 
 export interface OboLine {
   readonly tag: string

@@ -1,12 +1,12 @@
-import type { Iri, Literal } from "./axioms.ts"
-import { headLines } from "./comments.ts"
+import type { Iri, Literal } from "../axioms.ts"
+import { headLines } from "../comments.ts"
+import type { Ontology } from "../Ontology.ts"
+import { Prefixes } from "../Prefixes.ts"
+import type { TextBuilder } from "../TextBuilder.ts"
+import { rdf, xsd } from "../vocabulary.ts"
 import { isList } from "./NestedNodes.ts"
-import type { Ontology } from "./Ontology.ts"
-import { Prefixes } from "./Prefixes.ts"
 import type { RdfProperty, RdfValue } from "./rdfOfAxiom.ts"
 import { rdfResources } from "./rdfResources.ts"
-import type { TextBuilder } from "./TextBuilder.ts"
-import { rdf, xsd } from "./vocabulary.ts"
 
 export function writeTurtle(ontology: Ontology, body: TextBuilder): string {
   const prefixes = Prefixes.of(ontology)

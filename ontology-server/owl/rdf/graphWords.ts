@@ -1,5 +1,5 @@
-import type { AxiomTable } from "./AxiomTable.ts"
-import { owl, rdf, rdfs, swrl } from "./vocabulary.ts"
+import type { AxiomTable } from "../AxiomTable.ts"
+import { owl, rdf, rdfs, swrl } from "../vocabulary.ts"
 
 const owlNames = [
   "Thing",

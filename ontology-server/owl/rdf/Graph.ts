@@ -1,6 +1,6 @@
-import type { AxiomTable } from "./AxiomTable.ts"
+import type { AxiomTable } from "../AxiomTable.ts"
+import { IntList } from "../IntList.ts"
 import { type GraphWords, graphWords } from "./graphWords.ts"
-import { IntList } from "./IntList.ts"
 
 /** A resource or literal of a graph: from 0 up its number in the table of axioms, below 0 `~` the number of a blank node. */
 export type Term = number

@@ -1,4 +1,4 @@
-import { blankName, contentKey, deepestCompared } from "./blankName.ts"
+import { blankName, contentKey, deepestCompared } from "../blankName.ts"
 import type { Term } from "./Graph.ts"
 import type { GraphIndex } from "./GraphIndex.ts"
 

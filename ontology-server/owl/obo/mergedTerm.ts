@@ -1,6 +1,6 @@
-import type { Axiom, AxiomOf, Iri } from "./axioms.ts"
+import type { Axiom, AxiomOf, Iri } from "../axioms.ts"
+import { obo, owl, xsd } from "../vocabulary.ts"
 import { alternativeIdProperty, replacedByProperty } from "./oboTags.ts"
-import { obo, owl, xsd } from "./vocabulary.ts"
 
 /** What an alternative id says by itself: its term has become part of the one that has it now. */
 export function mergedTerm(term: Iri, into: Iri): readonly Axiom[] {

@@ -1,9 +1,9 @@
-import { nodeKinds } from "./AxiomTable.ts"
-import type { EntityKind, Iri } from "./axioms.ts"
+import { nodeKinds } from "../AxiomTable.ts"
+import type { EntityKind, Iri } from "../axioms.ts"
+import type { Ontology } from "../Ontology.ts"
+import { isStandardIri, namespaces, owl, rdf, rdfs, standardAnnotationProperties } from "../vocabulary.ts"
 import { BlankNames } from "./BlankNames.ts"
 import type { Graph, Term } from "./Graph.ts"
-import type { Ontology } from "./Ontology.ts"
-import { isStandardIri, namespaces, owl, rdf, rdfs, standardAnnotationProperties } from "./vocabulary.ts"
 
 /** What a graph says a name is; the values add up. */
 export const uses = {
