@@ -5,6 +5,7 @@ import { newId } from "../projects/ids.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Account, AccountStore, LinkPurpose, MailedLink } from "./AccountStore.ts"
+import { isLongAgo } from "./isLongAgo.ts"
 import { hashPassword } from "./passwords.ts"
 import { RecordTable } from "./RecordTable.ts"
 
@@ -156,6 +157,13 @@ export class Accounts {
 
   remove(id: string): Promise<void> {
     return this.#table.remove(id)
+  }
+
+  /** Those who have signed up and never confirmed their address. */
+  async removeOld(): Promise<void> {
+    const isOver = ({ isConfirmed, createdAt, links }: Account) =>
+      !isConfirmed && isLongAgo(createdAt) && !links.some(({ until }) => until > Date.now())
+    for (const account of this.#table.all()) if (isOver(account)) await this.#table.remove(account.id, isOver)
   }
 
   finished(): Promise<void> {

@@ -54,8 +54,11 @@ export class RecordTable<Kind extends RecordKind> {
     })
   }
 
-  remove(id: string): Promise<void> {
+  /** Unless the record is another one, which is not meant, when its turn has come. */
+  remove(id: string, isMeant: (record: AccountRecords[Kind]) => boolean = () => true): Promise<void> {
     return this.#turns.run(async () => {
+      const record = this.#records.get(id)
+      if (record && !isMeant(record)) return
       await this.#store.remove(this.#kind, id)
       this.#records.delete(id)
     })

@@ -3,7 +3,11 @@ import { join } from "node:path"
 import { expect, test } from "vitest"
 import { tokenFor, tokenSecret, writePeople } from "../testPeople.ts"
 import { temporaryFolder, testServer } from "../testServer.ts"
+import { Accounts } from "./Accounts.ts"
+import { forgetOld } from "./forgetOld.ts"
+import { Invitations } from "./Invitations.ts"
 import { openAccountFiles } from "./openAccountFiles.ts"
+import { Workspaces } from "./Workspaces.ts"
 
 test("what nobody has answered for 30 days goes, and an old invitation lets nobody in", async () => {
   const dataFolder = await temporaryFolder()
@@ -39,4 +43,27 @@ test("what nobody has answered for 30 days goes, and an old invitation lets nobo
   expect(await names("accounts/accounts")).toEqual(["ben.json", "mia.json", "new.json", "olga.json"])
   expect(await names("accounts/invitations")).toEqual(["new.json"])
   expect(await names("mail")).toEqual([expect.stringContaining("-new.txt")])
+})
+
+test("whoever signs up again while old sign-ups go stays", async () => {
+  const dataFolder = await temporaryFolder()
+  const accounts = await Accounts.open(openAccountFiles(dataFolder))
+  const invitations = await Invitations.open(
+    openAccountFiles(dataFolder),
+    await Workspaces.open(openAccountFiles(dataFolder), accounts),
+  )
+  const signUp = (name: string) =>
+    accounts.create({
+      name,
+      email: `${name}@x.org`,
+      passwordHash: "",
+      isAdministrator: false,
+      isConfirmed: false,
+    })
+  const longAgo = { createdAt: "2020-01-01T00:00:00.000Z" }
+  for (const name of ["ann", "ben"]) await accounts.change((await signUp(name)).id, () => longAgo)
+  const forgetting = forgetOld(dataFolder, accounts, invitations)
+  await signUp("ben")
+  await forgetting
+  expect(accounts.all().map(({ name }) => name)).toEqual(["ben"])
 })

@@ -11,10 +11,7 @@ export async function forgetOld(
   accounts: Accounts,
   invitations: Invitations,
 ): Promise<void> {
-  for (const { id, isConfirmed, createdAt, links } of accounts.all()) {
-    const isWaiting = links.some(({ until }) => until > Date.now())
-    if (!isConfirmed && !isWaiting && isLongAgo(createdAt)) await accounts.remove(id)
-  }
+  await accounts.removeOld()
   await invitations.removeOld()
   const folder = mailFolder(dataFolder)
   for (const name of await readdir(folder).catch(() => []))
