@@ -97,8 +97,11 @@ async function forgetDrafts(services: Services, user: User): Promise<void> {
   const { projects, drafts, ontologies, pullRequests } = services
   for (const { ontologyId } of [...projects.files()]) {
     const requests = await pullRequests.of(ontologyId)
-    const hasRaised = requests.some(({ author }) => author.id === user.id)
-    if (hasRaised && (await hasOpenRequest(services, await ontologies.open(ontologyId), user))) continue
+    if (requests.some(({ author }) => author.id === user.id)) {
+      // Of one that cannot be read nobody knows whether somebody still decides.
+      const shared = await ontologies.open(ontologyId).catch(() => undefined)
+      if (!shared || (await hasOpenRequest(services, shared, user))) continue
+    }
     await drafts.remove(ontologyId, user.id, name => ontologies.release(name))
   }
 }

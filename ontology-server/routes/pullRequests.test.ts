@@ -1,7 +1,9 @@
-import { readdir, rm } from "node:fs/promises"
+import { readdir, rm, writeFile } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { expect, test } from "vitest"
-import { create, inDraft, iri, teamWithPets } from "../testTeam.ts"
+import { tokenFor, tokenSecret } from "../testPeople.ts"
+import { testServer } from "../testServer.ts"
+import { create, inDraft, iri, pets, teamWithPets } from "../testTeam.ts"
 
 const label = (name: string, text: string) => ({ type: "updateClassLabel", iri: iri(name), label: text })
 
@@ -273,4 +275,20 @@ test("a deleted account takes its drafts along, but for what others are asked to
   expect(await drafts()).toEqual(["dora"])
   expect((await post("olga", `draft-prs/${request.id}/approve`)).status).toBe(200)
   expect(await classes("olga")).toContain("Dog")
+})
+
+test("a deleted account takes its drafts along though one ontology can no longer be read", async () => {
+  const { ids, as, close, dataFolder } = await teamWithPets({ "a.ofn": pets, "b.ofn": pets })
+  for (const id of ids)
+    await as("dora", "POST", `/api/ontology/mutations/${id}${inDraft}`, { ops: [create("Dog")] })
+  await as("dora", "POST", `/api/ontology/${ids[0]}/draft-prs`, { title: "Dogs" })
+  await close()
+  const files = join(dataFolder, "projects", ids[0]!.split("--")[0]!, "files")
+  const [broken = "", other = ""] = ids.map(id => join(files, id.split("--")[1]!))
+  await writeFile(join(broken, "content"), "no ontology")
+  const server = await testServer({ dataFolder, web: { tokenSecret } })
+  const headers = { Authorization: `Bearer ${tokenFor("dora")}` }
+  const deleted = await server.ask("POST", "/api/auth/account/delete", { resolutions: [] }, headers)
+  expect(deleted.status).toBe(200)
+  expect(await readdir(join(other, "drafts"))).toEqual([])
 })
