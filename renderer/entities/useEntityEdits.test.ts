@@ -1,7 +1,7 @@
 import { act, renderHook } from "@testing-library/react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { apiClient } from "../core/apiClient.ts"
-import { announceAppliedMutation } from "../core/committedChanges.ts"
+import { announceAppliedMutation, editsAnswered } from "../core/committedChanges.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { EntityReadings } from "./EntityReadings.ts"
 import { useEntityEdits } from "./useEntityEdits.ts"
@@ -47,6 +47,22 @@ test("of two quick edits the second waits for the first, and is made although th
   expect(error).toHaveBeenCalledExactlyOnceWith("Save Failed", "Failed to add “Functional”: Not allowed")
   expect(read).toHaveBeenCalledOnce()
   expect(edits().isSaving).toBe(false)
+})
+
+test("undo waits for an edit that has yet to begin", async () => {
+  const { edits } = drawEdits()
+  const steps: string[] = []
+  const step = (name: string) => async () => {
+    await vi.advanceTimersByTimeAsync(100)
+    steps.push(name)
+  }
+  await act(async () => {
+    const both = [edits().edit(step("first")), edits().edit(step("second"))]
+    await editsAnswered()
+    steps.push("undo")
+    await Promise.all(both)
+  })
+  expect(steps).toEqual(["first", "second", "undo"])
 })
 
 test("a dialog hears why its edit failed; what others change meanwhile is read when it has ended", async () => {

@@ -1,5 +1,6 @@
 import { useRef, useState } from "react"
 import type { CommittedChange } from "../../protocol/pageEvents.ts"
+import { noteEditUnderWay } from "../core/committedChanges.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
 import type { EntityReadings } from "./EntityReadings.ts"
@@ -34,6 +35,8 @@ export function useEntityEdits(projectId: string, readings: EntityReadings): Ent
   const edit: EntityEdits["edit"] = async action => {
     setRunning(++runningNow.current)
     const own = lastEdit.current.then(action)
+    // Whoever presses undo while it waits means this one.
+    noteEditUnderWay(own)
     lastEdit.current = own.catch(() => undefined)
     try {
       await own
