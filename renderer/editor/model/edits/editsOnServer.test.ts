@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import type { MutationOp } from "../../../../protocol/mutations.ts"
 import { apiClient } from "../../../core/apiClient.ts"
+import { editsAnswered } from "../../../core/committedChanges.ts"
 import { defaultEntityPreferences } from "../../../core/entityPreferences.tsx"
 import { notificationService } from "../../../core/notificationService.ts"
 import { unwrapInnermost } from "../../../core/serverAnswers.ts"
@@ -164,6 +165,14 @@ test("a class dragged from one of its parents keeps the other, and never goes be
   )
   expect(edits()).toHaveLength(before)
   expect(notices).toContain("A class cannot be moved below itself.")
+})
+
+test("undo waits for a move that is still being checked", async () => {
+  const { model, edits } = await openPizza()
+  const moved = model().handleMoveClass(iri("Pizza"), iri("Soup"), iri("Food"))
+  await editsAnswered()
+  expect(edits()).toHaveLength(1)
+  await moved
 })
 
 test("a class stands below those that its definition names, and is not dragged away from them", async () => {

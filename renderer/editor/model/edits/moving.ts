@@ -1,5 +1,6 @@
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
+import { noteEditUnderWay } from "../../../core/committedChanges.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { owlThing } from "../../../ontology/classItem.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
@@ -54,13 +55,20 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
         if (classIri === owlThing) return notifyUser("Cannot move owl:Thing", "warning")
         if (newParentIri === oldParentIri) return
         const request = get().startRequest()
-        try {
-          if (newParentIri !== owlThing && (await isBelow(projectId, "Classes", newParentIri, classIri))) {
-            return notifyUser("A class cannot be moved below itself.", "warning")
+        async function move(project: string): Promise<boolean> {
+          if (newParentIri !== owlThing && (await isBelow(project, "Classes", newParentIri, classIri))) {
+            notifyUser("A class cannot be moved below itself.", "warning")
+            return false
           }
-          if (!request.isCurrent()) return
-          await mutationService.moveSubClassOf(projectId, classIri, oldParentIri, newParentIri)
-          if (!request.set(model => expanding(model, newParentIri))) return
+          if (!request.isCurrent()) return false
+          await mutationService.moveSubClassOf(project, classIri, oldParentIri, newParentIri)
+          return true
+        }
+        try {
+          const moving = move(projectId)
+          // Undo pressed while it is being checked means this move.
+          noteEditUnderWay(moving)
+          if (!(await moving) || !request.set(model => expanding(model, newParentIri))) return
           get().showEdited("Classes", findNode(get().classHierarchy, classIri))
         } catch (error) {
           console.error("[Dashboard] Failed to move class:", error)
