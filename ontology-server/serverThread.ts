@@ -19,6 +19,11 @@ try {
   // Whoever starts the server waits for its first answers; the first large ontology comes later.
   setTimeout(prepareThread, 1000).unref()
 } catch (error) {
-  console.error(`The ontology server cannot start: ${error instanceof Error ? error.message : error}`)
+  const { code, message } = error as NodeJS.ErrnoException
+  const reason =
+    code === "EADDRINUSE"
+      ? `Port ${workerData.port} is in use; KELVARIN_SERVER_PORT names another one.`
+      : message
+  console.error(`The ontology server cannot start: ${reason}`)
   process.exit(1)
 }

@@ -13,11 +13,12 @@ export const pageSources = ["renderer", "protocol", "plugins"]
 export function buildPage(folder: string): Promise<void> {
   // They stand in the bundle.
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith("VITE_"))
-  return buildIfChanged(folder, { sources: pageSources, settings }, () =>
-    // In a process of its own, which takes its hundreds of megabytes with it.
-    run(process.execPath, [
-      vite,
-      ...["build", "--config", pageConfiguration, "--logLevel", "warn", "--outDir", folder, "--emptyOutDir"],
-    ]),
-  )
+  return buildIfChanged(folder, { sources: pageSources, settings }, () => {
+    console.log("Building the page…")
+    // In a process of its own, which takes its hundreds of megabytes with it. Builds beside each other go into different folders.
+    return run(process.execPath, [
+      ...[vite, "build", "--bypass-lock"],
+      ...["--config", pageConfiguration, "--logLevel", "warn", "--outDir", folder, "--emptyOutDir"],
+    ])
+  })
 }

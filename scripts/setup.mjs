@@ -1,7 +1,7 @@
 // Installs what a fresh machine lacks: the packages, and the system's programs that are named as arguments.
 // Plain JavaScript without packages of its own, since it runs before there are any.
 import { spawnSync } from "node:child_process"
-import { accessSync, constants, existsSync, statSync, utimesSync } from "node:fs"
+import { accessSync, constants, existsSync, readFileSync, statSync, utimesSync } from "node:fs"
 import { delimiter, join } from "node:path"
 import { fileURLToPath } from "node:url"
 
@@ -35,17 +35,35 @@ const programs = {
 }
 
 const root = fileURLToPath(new URL("..", import.meta.url))
+checkNode()
 installPackages()
 const wanted = process.argv.slice(2).map(name => programs[name])
 const missing = wanted.filter(program => !program.found())
 if (missing.length > 0) installPrograms(missing)
 
+function checkNode() {
+  const { engines } = JSON.parse(readFileSync(join(root, "package.json"), "utf8"))
+  const needed = engines.node.replace(">=", "")
+  if (needed.localeCompare(process.versions.node, "en", { numeric: true }) <= 0) return
+  console.error(
+    `Kelvarin Studio needs Node ${needed} or newer, and this is ${process.versions.node}. Install a newer one (nodejs.org) and start again.`,
+  )
+  process.exit(1)
+}
+
 function installPackages() {
   const installed = join(root, "node_modules/.package-lock.json")
   const lock = join(root, "package-lock.json")
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(lock).mtimeMs) return
-  console.log("Installing the packages…")
-  if (!run("npm", ["ci", "--include=dev", "--no-audit", "--no-fund", "--loglevel=error"])) process.exit(1)
+  console.log("Installing the packages, which takes a minute or so…")
+  // Without a network npm would try for more than two minutes.
+  const patience = ["--fetch-retry-mintimeout=2000", "--fetch-retry-maxtimeout=10000"]
+  if (!run("npm", ["ci", "--include=dev", "--no-audit", "--no-fund", "--loglevel=error", ...patience])) {
+    console.error(
+      "\nThe packages could not be installed. They need a connection to the internet and 600 MB on the disk, and this folder must be yours to write into. Then start again.",
+    )
+    process.exit(1)
+  }
   // npm may leave the time of an older copy, and the packages would be installed at every start.
   utimesSync(installed, new Date(), new Date())
 }
@@ -63,8 +81,8 @@ function installPrograms(missing) {
   console.error("This machine lacks:")
   for (const program of left) console.error(`  - ${program.what} (Debian's package ${program.package})`)
   console.error(`On Debian or Ubuntu: sudo apt-get install ${left.map(program => program.package).join(" ")}`)
-  // The application itself runs without them; the tests do not.
-  if (process.env.npm_lifecycle_event === "test" && left.some(program => !program.isOptional)) process.exit(1)
+  if (process.env.npm_lifecycle_event !== "test") console.error("The application starts without them, too.")
+  else if (left.some(program => !program.isOptional)) process.exit(1)
 }
 
 function isDebianAsRoot() {

@@ -1,3 +1,5 @@
+import { spawnSync } from "node:child_process"
+import { fileURLToPath } from "node:url"
 import { providerAddresses } from "../protocol/providerCall.ts"
 import { startFakeModel } from "./fakeModel/startFakeModel.ts"
 
@@ -17,6 +19,11 @@ if (fakeModel > 0) {
   const keys = Object.keys(providerAddresses).map(provider => `“${provider}-key”`)
   console.log(`The assistant's model is a fake, which takes the keys ${keys.join(", ")}.`)
 }
+
+// Only a window needs Chromium, which is large.
+const programs = hasDisplay() ? ["chromium", "konclude"] : ["konclude"]
+const setup = fileURLToPath(new URL("setup.mjs", import.meta.url))
+spawnSync(process.execPath, [setup, ...programs], { stdio: "inherit" })
 await import(hasDisplay() ? "./startWindow.ts" : "./startInBrowser.ts")
 
 function hasDisplay(): boolean {

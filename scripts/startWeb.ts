@@ -18,6 +18,11 @@ const root = fileURLToPath(new URL("..", import.meta.url))
 const { value } = readCommandLine(process.argv.slice(2))
 export const folder = value("--kelvarin.data.dir") ?? process.env.KELVARIN_DATA_DIR ?? join(root, ".data/web")
 
+// A full disk or a folder of somebody else needs no stack.
+process.once("uncaughtException", error => {
+  console.error("code" in error ? error.message : error)
+  process.exit(1)
+})
 await mkdir(folder, { recursive: true, mode: 0o700 })
 const passwordFile = join(folder, "administrator-password.txt")
 const env = {

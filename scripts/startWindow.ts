@@ -27,10 +27,10 @@ let stopping = false
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.once(signal, () => void stop(0))
 // Whatever fails here must not leave the server or the window behind.
 process.once("uncaughtException", error => {
-  const isTaken = "code" in error && error.code === "EADDRINUSE"
-  console.error(
-    isTaken ? `Port ${pagePort} is in use; KELVARIN_PAGE_PORT names another for the page.` : error,
-  )
+  const code = "code" in error && error.code
+  if (code === "EADDRINUSE")
+    console.error(`Port ${pagePort} is in use; KELVARIN_PAGE_PORT names another for the page.`)
+  else console.error(code ? error.message : error)
   void stop(1)
 })
 
@@ -48,7 +48,7 @@ const server = startProgram(
 )
 server.once("exit", code => {
   if (stopping) return
-  console.error(`The ontology server ended (code ${code}). KELVARIN_SERVER_PORT names another port for it.`)
+  console.error(`The ontology server ended (code ${code}).`)
   void stop(1)
 })
 const pluginsReady = layOutPlugins(pluginFolder)
