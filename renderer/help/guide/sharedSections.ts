@@ -69,6 +69,8 @@ export const firstOntology = [
 
 const saving = {
   desktop: {
+    ownFolder:
+      "A save offers to update that file, too, and [File] and there [Export As…] to write another one.",
     pitfalls: [["Leaving without saving", "❌ An edit reaches the file when you save."]],
     box: {
       kind: "warning",
@@ -79,6 +81,7 @@ const saving = {
     },
   },
   web: {
+    ownFolder: "Choose [File] and there [Export As…] to write one for other programs.",
     pitfalls: [],
     box: {
       kind: "information",
@@ -139,7 +142,7 @@ export const createFile = (edition: keyof typeof saving): GuideSection => ({
         ["The same name twice", "⚠️ You are asked whether to replace the file that is there or to keep both."],
         [
           "Looking for the changes in your own folder",
-          "⚠️ The project holds a copy, and the file that you brought along stays as it was. Choose [File] and there [Export As…] to write one for other programs.",
+          `⚠️ The project holds a copy, and the file that you brought along stays as it was. ${saving[edition].ownFolder}`,
         ],
         ["Characters for folders", "❌ Slashes, colons and question marks cannot stand in a file's name."],
         ...saving[edition].pitfalls,
@@ -152,7 +155,7 @@ export const createFile = (edition: keyof typeof saving): GuideSection => ({
       title: "What is possible",
       items: [
         "A project holds as many files as you like.",
-        "Files may be .owl, .rdf, .ttl, .n3, .nt, .jsonld, .omn, .ofn, .owx or .obo, or a .zip with one of them.",
+        "Files may be .owl, .rdf, .ttl, .n3, .nt, .jsonld, .omn, .ofn, .owlxml, .owx, .xml or .obo, or a .zip with one of them.",
         "Files lie side by side: there are no folders, so every name is there once.",
       ],
       box: {
@@ -266,7 +269,7 @@ export function codeView(library: string): GuideSection {
               ["Open", "Press the tab [Code View] in the editor."],
               [
                 "Formats",
-                "[Turtle], [RDF/XML], [N-Triples], [OWL/XML], [Manchester], [Functional] and [JSON-LD] show the same ontology.",
+                "[Turtle], [RDF/XML], [N-Triples], [OWL/XML], [Manchester], [Functional] and [JSON-LD] show the same ontology, [OBO] as much of it as that can hold.",
               ],
             ],
           },
@@ -297,7 +300,12 @@ export function codeView(library: string): GuideSection {
           {
             icon: ListTree,
             title: "Fold",
-            items: [["Fold", "The arrow beside a line hides what belongs to it, and shows it again."]],
+            items: [
+              [
+                "Fold",
+                "Where brackets or a tag reach over several lines, the arrow beside the first one hides the others, and shows them again.",
+              ],
+            ],
           },
           {
             icon: Bookmark,
@@ -330,7 +338,7 @@ export function codeView(library: string): GuideSection {
         items: [
           [
             "Two places at once",
-            "❌ Whoever edits a class in its form while its text is not saved must choose one of the two.",
+            "⚠️ When the ontology has changed since you began to type, the text is not saved. [Compare] brings both together.",
           ],
           [
             "Half a statement",

@@ -191,7 +191,7 @@ const project: GuideSection = {
           "Share it",
           "Under [Share with] choose [Only me], everybody in the workspace, or [Specific Members].",
         ],
-        ["Roles", "Each of the chosen members becomes a [Viewer] or an [Editor]."],
+        ["Roles", "Each of the chosen members becomes a [Viewer], [Draft Editor] or [Editor]."],
         ["Later", "Members and roles can be changed in [Project Settings]."],
       ],
       box: projectExample,
@@ -235,8 +235,11 @@ const assignMembers: GuideSection = {
       items: [
         ["Open the settings", "Choose [Project Settings] in the menu of the project's card."],
         ["Go to the members", "Press the tab [Members]."],
-        ["Choose", "Press [Share Access] and take people out of the workspace."],
-        ["Give a role", "[Viewer], [Editor] or [Draft Editor]. Each member has one."],
+        ["Choose", "Press [Share with Members], then [Specific Members], and tick people of the workspace."],
+        [
+          "Give a role",
+          "[Viewer], [Editor] or [Draft Editor]. Each member has one. Then press [Share Access].",
+        ],
         ["Owner", "Whoever created the project owns it."],
       ],
       box: {
@@ -273,7 +276,7 @@ const assignMembers: GuideSection = {
       items: [
         "Change a role at any time.",
         "Take somebody out with [Remove member].",
-        "See the cursors of those who are at work in the same ontology.",
+        "See who is at work in the same ontology.",
       ],
     },
   ],
@@ -298,9 +301,9 @@ const collaboration: GuideSection = {
               "The list",
               "[Collaboration] at the top shows who has the ontology open, and what they did last.",
             ],
-            ["Cursors", "The others' pointers move over your screen, with their names."],
+            ["Pointers", "In a code editor you see the others' pointers move, with their names."],
             ["Connection", "The panel says whether you are connected."],
-            ["Where they are", "Beside each name stands what that person is looking at."],
+            ["Where they are", "An eye and a name beside an entity say who is looking at it."],
           ],
         },
         {
@@ -368,6 +371,6 @@ export const webEdition: GuideEdition = {
       caption: "Good habit",
       text: "Give things names that explain themselves. Whatever you edit is saved at once.",
     },
-    { caption: "Together", text: "Edits reach everybody at once, and you see the others' cursors." },
+    { caption: "Together", text: "Edits reach everybody at once, and you see who is there." },
   ],
 }
