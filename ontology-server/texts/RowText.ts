@@ -196,8 +196,13 @@ export class RowText implements BlockText {
   }
 
   #spaceStart(index: number): number {
-    const { ends, head, prefixes } = this.format.rows
-    return index === 0 ? Math.max(head.end, prefixes.at(-1)?.end ?? 0) : ends[index - 1]!
+    return index === 0 ? this.endOfHead : this.format.rows.ends[index - 1]!
+  }
+
+  /** Behind the names of the ontology and its prefixes, in whichever order the format has these. */
+  get endOfHead(): number {
+    const { head, prefixes } = this.format.rows
+    return Math.max(head.end, prefixes.at(-1)?.end ?? 0)
   }
 
   indentOf(index: number): string {

@@ -37,7 +37,11 @@ export function changeRows(
   for (const axiom of inOrder(missing.filter(each => !said.has(each)))) put(axiom)
   for (const row of cut) cutRow(row)
   for (const [index, texts] of added)
-    edits.push({ at: index < 0 ? all.head.end : text.endOf(index), removed: "", added: texts.join("") })
+    edits.push({
+      at: index < 0 ? text.endOfTrail(text.endOfHead) : text.endOf(index),
+      removed: "",
+      added: texts.join(""),
+    })
   return edits.sort((one, other) => one.at - other.at || one.removed.length - other.removed.length)
 
   /** Header statements first, then entity by entity. */

@@ -26,30 +26,34 @@ export const openOwlXml: TextPatcher = function* (bytes) {
   const rootTag = bytes.toString("utf8", root.start, root.end)
   const prefixes: (TextRange & { readonly prefix: string })[] = []
   const declared = new Map<string, string>()
+  const isHeader = (start: number) =>
+    /^<(?:\w+:)?(?:Import|Annotation)[\s>]/.test(bytes.toString("latin1", start, start + 40))
+  const header: TextRange[] = []
   let first = 0
+  // Prefixes should come first, and some programs do not see to that.
   for (; first < starts.length; first++) {
-    const element = bytes.toString("utf8", starts[first], ends[first])
-    if (!/^<(?:\w+:)?Prefix\s/.test(element)) break
-    const [prefix, namespace] = ["name", "IRI"].map(name => entities.attribute(element, name) ?? "")
-    prefixes.push({ start: starts[first]!, end: ends[first]!, prefix: prefix! })
-    declared.set(prefix!, namespace!)
+    const range = { start: starts[first]!, end: ends[first]! }
+    const element = bytes.toString("utf8", range.start, range.end)
+    if (isHeader(range.start)) header.push(range)
+    else if (/^<(?:\w+:)?Prefix\s/.test(element)) {
+      const [prefix, namespace] = ["name", "IRI"].map(name => entities.attribute(element, name) ?? "")
+      prefixes.push({ ...range, prefix: prefix! })
+      declared.set(prefix!, namespace!)
+    } else break
   }
   const toldBase = entities.attribute(rootTag, "xml:base")
   const base = toldBase ?? entities.attribute(rootTag, "ontologyIRI") ?? ""
   const resolve = (reference: string) => resolveInOwlXml(reference, base, Boolean(toldBase))
   const scope = new NameScope(0, base, declared)
-  const isHeader = (start: number) =>
-    /^<(?:\w+:)?(?:Import|Annotation)[\s>]/.test(bytes.toString("latin1", start, start + 40))
   const rows: Rows = {
-    starts: starts.slice(first),
-    ends: ends.slice(first),
-    headerCount: starts.slice(first).findIndex(start => !isHeader(start)),
+    starts: [...header.map(({ start }) => start), ...starts.slice(first)],
+    ends: [...header.map(({ end }) => end), ...ends.slice(first)],
+    headerCount: header.length,
     prefixes,
     head: root,
     end,
   }
-  const headerCount = rows.headerCount < 0 ? rows.starts.length : rows.headerCount
-  return new RowText(bytes, owlXmlFormat(bytes, { ...rows, headerCount }, scope, entities, resolve))
+  return new RowText(bytes, owlXmlFormat(bytes, rows, scope, entities, resolve))
 }
 
 function owlXmlFormat(
@@ -63,7 +67,9 @@ function owlXmlFormat(
   const example = bytes.toString("utf8", rows.head.end, rows.head.end + exampleLength)
   const usesRelative = isRelative.test(example)
   const usesPrefixes = example.includes("abbreviatedIRI=")
-  const head = bytes.subarray(0, rows.prefixes.at(-1)?.end ?? rows.head.end)
+  const head = [{ start: 0, end: rows.head.end }, ...rows.prefixes].map(({ start, end }) =>
+    bytes.subarray(start, end),
+  )
   const rootName =
     /^<([^\s>]+)/.exec(bytes.toString("utf8", rows.head.start, rows.head.end))?.[1] ?? "Ontology"
 
@@ -86,7 +92,7 @@ function owlXmlFormat(
     rows,
     firstPrefix: rows.head.end,
     declaration: "<Declaration>",
-    document: text => Buffer.concat([head, Buffer.from("\n"), text, Buffer.from(`</${rootName}>`)]),
+    document: text => Buffer.concat([...head, Buffer.from("\n"), text, Buffer.from(`</${rootName}>`)]),
     read: (text, ontology) => readOwlXml(text, "", ontology),
     namesIn(start, end) {
       const names: NamePlace[] = []

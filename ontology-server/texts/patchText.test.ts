@@ -830,6 +830,21 @@ test("N-Triples: an edited value has no short form", () => {
   expect(edited({ value: "5", datatype })).toBe(text.replace('"a"', `"5"^^<${datatype}>`))
 })
 
+test("OWL/XML: what is new about the ontology stands behind the prefixes, and prefixes may stand behind that", () => {
+  const [start, annotation, prefix, end] = [
+    '<Ontology xmlns="http://www.w3.org/2002/07/owl#" ontologyIRI="http://x.org/">\n',
+    '  <Annotation><AnnotationProperty IRI="http://x.org/#by"/><Literal>me</Literal></Annotation>\n',
+    '  <Prefix name="" IRI="http://x.org/#"/> <!-- own -->\n',
+    '  <Declaration><Class IRI="#Food"/></Declaration>\n  <Declaration><Class IRI="#Pizza"/></Declaration>\n</Ontology>\n',
+  ]
+  const added: Axiom[] = [{ type: "OntologyAnnotation", property: x("by"), value: { value: "me" } }]
+  expect(patched(start + prefix + end, "owlxml", () => ({ added }))).toMatch(/own -->\n +<Annotation>/)
+  const text = start + annotation + prefix + end
+  expect(patched(text, "owlxml", () => ({ removed: [isClass("Food")] }))).toBe(
+    text.replace('  <Declaration><Class IRI="#Food"/></Declaration>\n', ""),
+  )
+})
+
 test("RDF/XML: an empty line among comments of another format is left out, again and again", () => {
   const lines = ["one", "", "  two"].map(
     (text): Axiom => ({ type: "Comment", subject: wholeFile, text, copy: 1, near: "head" }),
