@@ -5,7 +5,7 @@ import type { Axiom } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import { rdfs } from "../owl/vocabulary.ts"
 import { SourceTexts } from "../store/SourceTexts.ts"
-import { sourceOf } from "../testTyping.ts"
+import { sourceOf, typeSource } from "../testTyping.ts"
 import { applySource, checkSource } from "./editSource.ts"
 import { threadTasks } from "./revisions.ts"
 
@@ -54,4 +54,13 @@ test("a comment that is typed in another format is kept as the file can hold it"
   expect(commentsIn("functional")).toEqual(["  a -- b", ""])
   expect(commentsIn("rdfxml")).toEqual(["a - - b"])
   expect(commentsIn("jsonld")).toEqual([])
+})
+
+test("a comment that is typed above the declaration of an XML file stands below it", async () => {
+  const declaration = '<?xml version="1.0"?>\n'
+  const rest = '<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">\n</rdf:RDF>\n'
+  const { start } = await newTeamStore("x.owl", declaration + rest)
+  const open = await start().shared()
+  await typeSource(open, text => `<!-- mine -->\n\n${text}`)
+  expect(await sourceOf(open)).toBe(`${declaration}<!-- mine -->\n\n${rest}`)
 })

@@ -10,6 +10,7 @@ import { Refusal } from "../Refusal.ts"
 import { withFormerLineEnds } from "../store/lineEnds.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { SourceText } from "../store/SourceTexts.ts"
+import { withDeclarationFirst } from "../texts/xmlElements.ts"
 import { reviseText } from "./reviseText.ts"
 import { type Revision, sizeOf, uncounted } from "./revisions.ts"
 
@@ -44,7 +45,8 @@ export async function checkSource(
 ): Promise<CheckedSource> {
   const isChanged = () => written.sourceVersion !== open.sourceVersion
   const isOutdated = () => version !== undefined && (version !== written.sourceVersion || isChanged())
-  const typed = withFormerLineEnds(written.own, text)
+  const lines = withFormerLineEnds(written.own, text)
+  const typed = format === "rdfxml" || format === "owlxml" ? withDeclarationFirst(lines) : lines
   const revision = await reviseText(written.own, typed, format, open.format).catch(error => {
     if (isOutdated()) throw conflict()
     throw error instanceof SyntaxFault ? refusal("SYNTAX_ERROR", error.message) : error

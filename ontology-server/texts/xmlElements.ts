@@ -86,6 +86,16 @@ export function topOfXml(bytes: Buffer): number {
   return declaration.exec(bytes.toString("latin1", 0, 1000))![0].length
 }
 
+/** Where somebody has typed a comment above the declaration: other programs refuse a file that does not begin with it. */
+export function withDeclarationFirst(bytes: Buffer): Buffer {
+  const late =
+    /^(\u00ef\u00bb\u00bf)?((?:[ \t\r\n]|<!--(?:(?!-->)[\s\S])*-->)+)(<\?xml\s[^>]*>[ \t]*(?:\r?\n)?)/
+  const found = late.exec(bytes.toString("latin1", 0, 100_000))
+  if (!found) return bytes
+  const [whole, mark = "", above, declaration] = found
+  return Buffer.concat([Buffer.from(mark + declaration + above, "latin1"), bytes.subarray(whole.length)])
+}
+
 const isComment = /^\s*<!--(?:(?!-->)[\s\S])*-->\s*$/
 
 export const xmlComments = {
