@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
-import { isForTests } from "./compileSources.ts"
+import { isShipped } from "./compileSources.ts"
 
 interface ShippedPackage {
   readonly name: string
@@ -18,7 +18,7 @@ const root = fileURLToPath(new URL("..", import.meta.url))
 /** What runs at the user's, as opposed to what builds or tests it. */
 const shippedFolders = ["chromium-shell", "desktop", "ontology-server", "plugins", "protocol", "renderer"]
 const isBuildFile = (path: string) =>
-  isForTests(path) || /(^|\/)(dist|node_modules|scripts|vite\.config\.ts|bundlePlugin\.ts)(\/|$)/.test(path)
+  !isShipped(path) || /(^|\/)(dist|node_modules|vite\.config\.ts|bundlePlugin\.ts)(\/|$)/.test(path)
 
 /** Every package that the sources import, and what those need in turn. */
 export function shippedPackages(): readonly ShippedPackage[] {
