@@ -1,5 +1,6 @@
-import { readdir, readFile } from "node:fs/promises"
+import { mkdir, readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { crc32 } from "node:zlib"
 import { expect, test } from "vitest"
 import { serverWith, testServer, uploadForm } from "../testServer.ts"
 
@@ -221,6 +222,25 @@ test("whoever reads a text at the moment of somebody's save takes none of their 
     comments.push(`# A${round}.`, `# B${round}.`)
   }
   expect((await source("turtle")).content.match(/^# .*$/gm)).toEqual(comments)
+})
+
+test("an edited text for which the disk has no room is an edit all the same, without its layout", async () => {
+  const { source, save, pid, dataFolder } = await serverWithPets()
+  const [project = "", file = ""] = pid.split("--")
+  /** Nothing can be stored under the name that this text would get. */
+  const refuse = async (text: string) => {
+    const name = `content.typed-${Buffer.byteLength(text)}-${crc32(text).toString(36)}`
+    await mkdir(join(dataFolder, "projects", project, "files", file, name, "full"), { recursive: true })
+    return text
+  }
+  const before = await source("turtle")
+  const edited = await refuse(`${before.content}:Owl   a owl:Class .\n`)
+  expect((await save(edited, "turtle", { expectedSourceVersion: before.sourceVersion })).status).toBe(200)
+  const after = await source("turtle")
+  expect(after.content).toContain(":Owl")
+  const spaced = await refuse(`${after.content}\n\n`)
+  expect((await save(spaced, "turtle")).status).toBe(500)
+  expect(await source("turtle")).toEqual(after)
 })
 
 test("whom the text does not name any more is gone", async () => {

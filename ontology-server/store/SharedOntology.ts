@@ -384,15 +384,19 @@ export class SharedOntology extends OpenOntology {
       this.refuseClosed()
       // Both are one step.
       const time = change ? new Date(change.version).toISOString() : nextStepTime()
-      if (!change) this.lastStep = { ...this.lastStep, time }
       await this.#text.type(text, since, change !== undefined, typed => {
         const record = { type: "typed", ...typed, time, hasComments: true } as const
         return this.log.append(record, undefined, () => {})
       })
+      if (time > this.lastStep.time) this.lastStep = { ...this.lastStep, time }
     })
     // No save may run while the text changes.
     this.#lastSave = keeping.catch(() => {})
-    await keeping
+    await keeping.catch(error => {
+      // The edit is on the disk, which has no room for its layout.
+      if (!change) throw error
+      console.error("A typed text could not be kept:", error)
+    })
     this.#touched(this.id)
     if (change) return change
     const step = { id: "", auditId: randomUUID(), user: { id: user.id, name: user.name } }
