@@ -52,12 +52,13 @@ export function rangeWithComments(
   // Something else stands on the same line.
   if (!space.includes("\n") && !isFirst)
     return { start: start - /(?<![ \t])[ \t]*$/.exec(space)![0].length, end }
+  const above = withoutSpaceBehind(space.slice(0, ownCommentStart(space, style)))
   const lineFeed = bytes.indexOf(10, end)
   const rest = bytes.toString("latin1", end, lineFeed < 0 ? bytes.length : lineFeed)
   const next = rest.search(/[^ \t\r]/)
+  const lineAbove = above.slice(above.lastIndexOf("\n") + 1)
   // What follows on the same line would end up behind the comment of another one.
-  if (next >= 0 && !style.isComment(rest)) return { start, end: end + next }
-  const above = withoutSpaceBehind(space.slice(0, ownCommentStart(space, style)))
+  if (next >= 0 && !style.isComment(rest) && style.isComment(lineAbove)) return { start, end: end + next }
   const from = start - Buffer.byteLength(space.slice(above.length))
   let to = end
   if (from === 0) while (to < bytes.length && bytes[to]! <= 32) to++
