@@ -177,6 +177,8 @@ export class LogFile {
 
   #unpacked(block: PackedBlock): Promise<Buffer> {
     const layout = this.#layout!
+    // Many logs are known, and few have room for such a one.
+    if (block.length > pieceLength) return this.#unpack(block)
     if (layout.latest?.block !== block) layout.latest = { block, text: this.#unpack(block) }
     return layout.latest.text
   }

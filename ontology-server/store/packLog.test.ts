@@ -21,6 +21,7 @@ import { randomSteps, toldBy } from "./testSteps.ts"
 
 /** Called before each step of what is written. */
 let onDisk = () => {}
+let isDiskFull = false
 vi.mock("node:fs/promises", async original => {
   const all = await original<typeof import("node:fs/promises")>()
   const watched =
@@ -29,7 +30,11 @@ vi.mock("node:fs/promises", async original => {
       onDisk()
       return work(...args)
     }
-  return { ...all, open: watched(all.open), rename: watched(all.rename), rm: watched(all.rm) }
+  const statfs = async (path: string) => {
+    const found = await all.statfs(path)
+    return isDiskFull ? { ...found, bavail: 1 } : found
+  }
+  return { ...all, statfs, open: watched(all.open), rename: watched(all.rename), rm: watched(all.rm) }
 })
 
 test("a history of which the beginning is packed tells what it told before", async () => {
@@ -205,6 +210,30 @@ test("whenever a kill comes while a log is packed, nobody loses anything", async
     for (let number = 0; number < 9; number++) await edit(await next.shared(), olga, `More${number}`)
     await next.close()
   }
+})
+
+test("a log is packed once the disk has room for that and for edits", async () => {
+  const { kept } = logLength
+  onTestFinished(() => {
+    logLength.kept = kept
+    vi.restoreAllMocks()
+  })
+  logLength.kept = 1
+  const told = vi.spyOn(console, "error").mockImplementation(() => {})
+  const { folder, start } = await newTeamStore("x.ttl", "@prefix : <http://x#> .\n")
+  const server = start()
+  const shared = await server.shared()
+  const isPacked = []
+  for (isDiskFull of [true, false]) {
+    for (let number = 0; number < 5; number++) await edit(shared, olga, `${isDiskFull}${number}`)
+    await shared.save()
+    // Waits until the log is packed.
+    await shared.save()
+    isPacked.push(readFileSync(join(folder, "changes.log"), "utf8").slice(8).startsWith('{"type":"packed"'))
+  }
+  expect(isPacked).toEqual([false, true])
+  expect(told).toHaveBeenCalled()
+  await server.close()
 })
 
 test.each<readonly [string, steps: number, harm: (log: string) => void]>([

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
-import { open, rm, writeFile } from "node:fs/promises"
+import { open, rm, stat, statfs, writeFile } from "node:fs/promises"
+import { dirname } from "node:path"
 import { promisify } from "node:util"
 import { constants, deflate } from "node:zlib"
 import { encodeLine } from "../disk/AppendLog.ts"
@@ -32,6 +33,9 @@ type Write = (bytes: Uint8Array) => Promise<void>
  * the path.
  */
 export async function packLog(path: string, before: number, upTo: number): Promise<string> {
+  const [{ size }, { bavail, bsize }] = await Promise.all([stat(path), statfs(dirname(path))])
+  // Edits go on meanwhile, and none may be refused for this.
+  if (bavail * bsize < 2 * size) throw new Error("There is too little room on the disk.")
   const log = await LogFile.open(path)
   if (!log) throw new Error("The change log does not exist any more.")
   const beside = besideOf(path)
