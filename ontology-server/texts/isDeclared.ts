@@ -21,7 +21,10 @@ export function isNeeded(
   format: OntologyFormat,
   ontology: Ontology,
 ): boolean {
-  if (usual.get(prefix) !== namespace) {
+  const isUsual = usual.get(prefix) === namespace
+  // The context of JSON-LD has them all.
+  if (isUsual && format === "jsonld") return true
+  if (!isUsual) {
     const isOwn = format === "rdfxml" || (format === "manchester" && prefix === "")
     if (!isOwn) return false
     for (const known of ontology.axioms("Prefix")) if (known.namespace === namespace) return false

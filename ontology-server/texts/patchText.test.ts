@@ -1058,6 +1058,22 @@ test("Turtle: the declaration that no longer follows from the rest", () => {
   )
 })
 
+test("Turtle: what was said with a property of an import stays as it stands when the property is declared", () => {
+  const text = `@prefix : <http://x.org/#> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+:Kim   :knows :Tom .
+:knows <http://www.w3.org/2000/01/rdf-schema#domain> :Person .
+`
+  const isRelation: Axiom = { type: "Declaration", kind: "ObjectProperty", entity: x("knows") }
+  const declared = text.replace(":Person .", ":Person ;\n    a owl:ObjectProperty .")
+  expect(patched(text, "turtle", () => ({ added: [isRelation] }))).toBe(declared)
+  const change: Change = ontology => ({
+    added: [isRelation],
+    removed: ontology.find("AnnotationAssertion", "property", x("knows")),
+  })
+  expect(patched(text, "turtle", change)).toBe(declared.replace(":Kim   :knows :Tom .\n", ""))
+})
+
 test("N-Triples: the nodes of an expression go with it", () => {
   const triples = `_:r <rdf#type> <owl#Restriction> .
 <x#Pizza> <rdf#type> <owl#Class> .
@@ -1296,6 +1312,7 @@ test.each(["turtle", "rdfxml", "owlxml", "functional", "manchester", "jsonld"] a
     )
     const { text } = layOut(Buffer.from(""), format, ontology)
     expect(Buffer.from(text).toString()).toMatch(/["<>]manual\.html["<>]/)
+    expect(saysTheSame(Buffer.from(text), format, ontology)).toBe(true)
     const full = parseOntology(ontologyText(ontology, format), format)
     expect(parseOntology(Buffer.from(text), format).ontology.fingerprint).toBe(full.ontology.fingerprint)
   },

@@ -99,10 +99,10 @@ function patchRounds(
   }
   for (let round = 0; round < mostRounds; round++) {
     const { edits, isCertain } = editsFor(blocks, format, ontology, difference, names)
-    // Some texts have to say what nobody wants in them, or can't say what is missing.
-    if (edits.length === 0) return round === 0 && isSame(readBack(now, format, ontology)) ? rounds : undefined
-    rounds.push(edits)
-    if (rounds.length === 1 && text.length > shortText && isCertain()) return rounds
+    // Some texts have to say what nobody wants in them, or can't say what is missing. Others say it in another way.
+    if (edits.length === 0 && round > 0) return undefined
+    if (edits.length > 0) rounds.push(edits)
+    if (edits.length > 0 && rounds.length === 1 && text.length > shortText && isCertain()) return rounds
     now = applyEdits(now, edits)
     const left = readBack(now, format, ontology, names)
     if (!left) return undefined
