@@ -222,6 +222,7 @@ SubClassOf(<u:A> ObjectHasValue(<u:p> _:somebody))
 DisjointClasses(Annotation(rdfs:seeAlso _:somebody) <u:A> <u:B> <u:C>)
 DatatypeDefinition(<u:D> DatatypeRestriction(rdf:PlainLiteral rdf:langRange "en"))
 DLSafeRule(Body() Head(ClassAtom(<u:A> <u:i>)))
+DLSafeRule(Body() Head(DataRangeAtom(DataComplementOf(DataOneOf("a")) Variable(<urn:x>))))
 DLSafeRule(Annotation(rdfs:comment "over
 #| two lines") Body(ClassAtom(<u:A> Variable(<urn:x>)) DataRangeAtom(xsd:integer Variable(<urn:y>))) Head())
 DLSafeRule(Annotation(rdfs:label "named") Body(BuiltInAtom(<http://www.w3.org/2003/11/swrlb#add> Variable(<urn:x>) "1"^^xsd:integer)) Head(SameIndividualAtom(<u:i> Variable(<urn:x>)))))`

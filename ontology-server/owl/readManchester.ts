@@ -340,7 +340,7 @@ export function readManchester(text: string | Buffer, address = "", ontology = n
       return { type: "ObjectPropertyAtom", property, first: first!, second: second! }
     }
     if (tokens.skip("(")) {
-      const isRange = names.match(tokens.text, tokens.start, ["Class", "Datatype"])?.kind === "Datatype"
+      const isRange = isRangeNext()
       const range = isRange ? expressions.readRange() : undefined
       const expression = isRange ? undefined : readClass()
       tokens.expect(")")
@@ -384,6 +384,17 @@ export function readManchester(text: string | Buffer, address = "", ontology = n
           first: individualArgument(first!),
           second: individualArgument(second),
         }
+  }
+
+  /** The first name or value tells whether an expression is about data. */
+  function isRangeNext(): boolean {
+    const { text, start } = tokens
+    const [brackets] = /^(?:[\s({]|not(?=[\s({]))*/.exec(text.slice(start, start + 1000))!
+    const first = start + brackets.length
+    return (
+      /^(?:["\d.+-]|(?:true|false)\b)/.test(text.slice(first, first + 6)) ||
+      names.match(text, first, ["Class", "Datatype"])?.kind === "Datatype"
+    )
   }
 
   function readArguments(): (Individual | Literal | Variable)[] {
