@@ -64,3 +64,27 @@ test("a comment that is typed above the declaration of an XML file stands below 
   await typeSource(open, text => `<!-- mine -->\n\n${text}`)
   expect(await sourceOf(open)).toBe(`${declaration}<!-- mine -->\n\n${rest}`)
 })
+
+test("what was said with a property before its declaration can be deleted in the text", async () => {
+  const knows = "http://xmlns.com/foaf/0.1/knows"
+  const fact = `<x:Kim> <${knows}> <x:Tom> .\n`
+  const old = `${fact}<${knows}> <${rdfs("domain")}> <x:Person> .\n`
+  const { start } = await newTeamStore("x.ttl", `@prefix x: <x:> .\n${old}`)
+  const open = await start().shared()
+  const relation: Axiom = {
+    type: "ObjectPropertyAssertion",
+    property: knows,
+    subject: "x:Ann",
+    target: "x:Kim",
+  }
+  await open.commit({ added: [relation], removed: [] }, { user, label: "Relate", operations: [] })
+  const related = await sourceOf(open)
+  expect(related).toContain(fact)
+  const left = related.replace(fact, "").replace(/<\S+domain> <x:Person> ;\s*/, "")
+  await typeSource(open, () => left)
+  expect(await sourceOf(open)).toBe(left)
+  expect(open.ontology.naming(knows)).toEqual([
+    { type: "Declaration", kind: "ObjectProperty", entity: knows },
+    relation,
+  ])
+})

@@ -10,6 +10,7 @@ import { Refusal } from "../Refusal.ts"
 import { withFormerLineEnds } from "../store/lineEnds.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { SourceText } from "../store/SourceTexts.ts"
+import { earlyReading } from "../texts/earlyReading.ts"
 import { withDeclarationFirst } from "../texts/xmlElements.ts"
 import { reviseText } from "./reviseText.ts"
 import { type Revision, sizeOf, uncounted } from "./revisions.ts"
@@ -122,15 +123,18 @@ const isSaid = ({ type }: Axiom) => !uncounted.includes(type)
 async function commitSource(open: OpenOntology, changes: Revision["changes"], note: ChangeNote) {
   try {
     // The text says it all: what it no longer names may go.
-    const own = "isPacked" in changes ? changes : withOwnCopies(open.ontology, changes)
+    const own = "isPacked" in changes ? changes : inOwnWords(open.ontology, changes)
     return await open.commit(own, { ...note, forgets: true })
   } catch (error) {
     throw error instanceof Refusal && error.kind === "conflict" ? conflict() : error
   }
 }
 
-/** A text knows how many equal lines it has, and the ontology may number them otherwise after others have taken some away. */
-function withOwnCopies(ontology: Ontology, { added, removed }: AxiomChanges): AxiomChanges {
+/**
+ * A text knows how many equal lines it has, and the ontology may number them otherwise after others have taken some away. What was read
+ * before a declaration changed its meaning goes by its earlier one.
+ */
+function inOwnWords(ontology: Ontology, { added, removed }: AxiomChanges): AxiomChanges {
   const taken = new Set<number>()
   const numbered = (axiom: Axiom, isWanted: (line: Axiom) => boolean): Axiom => {
     if (axiom.type !== "Comment" || isWanted(axiom)) return axiom
@@ -147,7 +151,9 @@ function withOwnCopies(ontology: Ontology, { added, removed }: AxiomChanges): Ax
   }
   return {
     added: added.map(axiom => numbered(axiom, line => !ontology.has(line))),
-    removed: removed.map(axiom => numbered(axiom, line => ontology.has(line))),
+    removed: removed
+      .map(axiom => numbered(axiom, line => ontology.has(line)))
+      .map(axiom => (ontology.has(axiom) ? axiom : (earlyReading(axiom, ontology) ?? axiom))),
   }
 }
 

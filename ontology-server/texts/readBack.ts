@@ -1,21 +1,13 @@
-import {
-  type Axiom,
-  type AxiomChanges,
-  type AxiomOf,
-  type CommentLine,
-  type EntityKind,
-  type Iri,
-  isOwlAxiom,
-} from "../owl/axioms.ts"
+import type { Axiom, AxiomChanges, AxiomOf, CommentLine, EntityKind, Iri } from "../owl/axioms.ts"
 import { withoutComments } from "../owl/comments.ts"
 import { differenceOf } from "../owl/differenceOf.ts"
 import { saysNothing, subjectsOf } from "../owl/entityBlocks.ts"
 import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
-import { Ontology } from "../owl/Ontology.ts"
+import type { Ontology } from "../owl/Ontology.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
-import { rdfOfAxiom } from "../owl/rdf/rdfOfAxiom.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
+import { withoutEarlyReadings } from "./earlyReading.ts"
 import { isBuiltIn, isImplied, otherReading, saidByStanzas } from "./isImplied.ts"
 import { headerOf } from "./rdfStatements.ts"
 import { commentsIn } from "./readWithComments.ts"
@@ -77,31 +69,7 @@ export function differenceFrom(said: Ontology, format: OntologyFormat, ontology:
       axiom => !isBuiltIn(axiom, format) && !isReadBy(said, axiom) && !isAlsoNoted(axiom) && !isIdle(axiom),
     ),
   }
-  return axiomFormats.includes(format) ? difference : withoutEarlyReadings(difference)
-}
-
-/**
- * Until somebody declares "knows", readers of RDF take ":kim :knows :tom" for an annotation, and what "knows" has for a domain for a
- * mere triple. An ontology that was read before the declaration goes on saying so: its text says the same.
- */
-function withoutEarlyReadings({ added, removed }: AxiomChanges): AxiomChanges {
-  const isEarly = ({ type }: Axiom) => type === "Triple" || type === "AnnotationAssertion"
-  const early = new Set(removed.filter(isEarly).map(inRdf))
-  const late = early.size === 0 ? [] : added.filter(axiom => isOwlAxiom(axiom) && early.has(inRdf(axiom)))
-  if (late.length === 0) return { added, removed }
-  const told = new Set(late.map(inRdf))
-  const relations = Ontology.of(late)
-  const isToldLate = (axiom: Axiom) =>
-    axiom.type === "Declaration" ? relations.countUses(axiom.entity, axiom.kind) > 0 : told.has(inRdf(axiom))
-  return {
-    added: added.filter(axiom => !isToldLate(axiom)),
-    removed: removed.filter(axiom => !isEarly(axiom) || !isToldLate(axiom)),
-  }
-}
-
-function inRdf(axiom: Axiom): string {
-  if (axiom.type === "Triple") return JSON.stringify([rdfOfAxiom(axiom), []])
-  return isOwlAxiom(axiom) ? JSON.stringify([rdfOfAxiom(axiom), axiom.annotations ?? []]) : ""
+  return axiomFormats.includes(format) ? difference : withoutEarlyReadings(difference, ontology)
 }
 
 /**
