@@ -7,6 +7,7 @@ import { Refusal } from "../Refusal.ts"
 import {
   checksumLength,
   endOf,
+  isAboutPacked,
   LogFile,
   lineEnd,
   openExisting,
@@ -298,8 +299,8 @@ async function readEntries<Head>(file: LogFile, from: number) {
   const damagedAt: number[] = []
   let end = from
   for await (const { head, isWhole, body } of readLines(file, from)) {
-    // A damaged line is skipped, so that it cannot take the changes behind it away.
-    if (isWhole) entries.push({ head: readLogged(head), body })
+    // A damaged line is skipped, so that it cannot take the changes behind it away. Packed ones may be lost with what tells of them.
+    if (isWhole && !isAboutPacked(head)) entries.push({ head: readLogged(head), body })
     else damagedAt.push(body.offset)
     end = endOf(body)
   }

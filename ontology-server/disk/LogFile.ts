@@ -70,12 +70,18 @@ const unpack = promisify(inflate)
 
 const nameStart = `{"type":"continues","name":"`
 const nameEnd = checksumLength + nameStart.length + 36
-const packedStart = /^[\da-f]{8}{"type":"packed","length":"(\d{15})"}\t\n$/
+/** Of a log without packed lines. */
+const plainStart = /^[\da-f]{8}{"type":"(?!packed)/
 /** Of the first line of a file with packed lines. */
 export const firstLineLength = 8 + 44 + 2
-/** By their names; whoever reads a body would else read the whole beginning each time. */
+/** By their names, the latest one at the end; whoever reads a body would else read the whole beginning each time. */
 const layouts = new Map<string, Layout>()
 const mostLayouts = 100
+
+/** Whether this line only tells where packed ones are. */
+export function isAboutPacked(head: string): boolean {
+  return head.startsWith(nameStart) || head.startsWith('{"type":"packed"')
+}
 
 /** Where the next line begins. */
 export function endOf({ offset, length }: BodyPosition): number {
@@ -206,27 +212,45 @@ export function lastIndex(blocks: readonly PackedBlock[], holds: (block: PackedB
 }
 
 async function layoutOf(file: FileHandle): Promise<Layout | undefined> {
-  const textAt = async (place: number, length: number) => {
-    const bytes = Buffer.alloc(length)
-    await file.read(bytes, 0, length, place)
-    return bytes.toString("latin1")
+  const start = await bytesAt(file, 0, firstLineLength)
+  if (plainStart.test(start.toString("latin1"))) return undefined
+  const [first] = linesIn(start, 0)
+  const length = first?.isWhole ? Number(JSON.parse(first.head).length) : 0
+  // All history hangs on it and a disk may damage it, or the first line: so it stands there twice, and is looked for.
+  for (let place = firstLineLength + length; place >= 0; place = await nextBeginning(file, place + 1)) {
+    const name = (await bytesAt(file, place, nameEnd)).toString("latin1")
+    const layout = layouts.get(name) ?? (await readLayout(file, place))
+    if (!layout) continue
+    layouts.delete(name)
+    const [oldest] = layouts.keys()
+    if (layouts.size >= mostLayouts && oldest !== undefined) layouts.delete(oldest)
+    layouts.set(name, layout)
+    return layout
   }
-  const [, packedLength] = packedStart.exec(await textAt(0, firstLineLength)) ?? []
-  if (packedLength === undefined) return undefined
-  const place = firstLineLength + Number(packedLength)
-  const name = await textAt(place, nameEnd)
-  const kept = layouts.get(name)
-  if (kept) return kept
-  // It stands there twice, as all history hangs on it and a disk may damage it.
-  const first = await lineAt(file, place)
-  const second = first && (await lineAt(file, endOf(first.body)))
-  const line = first?.isWhole ? first : second
-  if (!line?.isWhole || !second) return undefined
-  const layout = { beginning: JSON.parse(line.head), known: endOf(second.body) }
-  const [oldest] = layouts.keys()
-  if (layouts.size >= mostLayouts && oldest !== undefined) layouts.delete(oldest)
-  layouts.set(name, layout)
-  return layout
+  return undefined
+}
+
+async function readLayout(file: FileHandle, place: number): Promise<Layout | undefined> {
+  const line = await lineAt(file, place)
+  if (!line?.isWhole || !line.head.startsWith(nameStart)) return undefined
+  const beginning: LogBeginning = JSON.parse(line.head)
+  const { at, packedLength } = beginning.blocks.at(-1)!
+  return { beginning, known: firstLineLength + at + packedLength + 2 * (endOf(line.body) - place) }
+}
+
+/** -1 when there is none. */
+async function nextBeginning(file: FileHandle, from: number): Promise<number> {
+  for (let place = from; ; place += pieceLength - nameEnd) {
+    const piece = await bytesAt(file, place, pieceLength)
+    const found = piece.indexOf(nameStart, checksumLength)
+    if (found >= 0) return place + found - checksumLength
+    if (piece.length < pieceLength) return -1
+  }
+}
+
+async function bytesAt(file: FileHandle, place: number, length: number): Promise<Buffer> {
+  const bytes = Buffer.alloc(length)
+  return bytes.subarray(0, (await file.read(bytes, 0, length, place)).bytesRead)
 }
 
 async function lineAt(file: FileHandle, from: number): Promise<Line | undefined> {

@@ -238,12 +238,21 @@ test("a log is packed once the disk has room for that and for edits", async () =
 
 test.each<readonly [string, steps: number, harm: (log: string) => void]>([
   ["somebody deletes the log", 0, log => rmSync(log)],
+  ["the first line is damaged", 11, log => overwrite(log, 0)],
   ["packed lines are damaged", 2, log => overwrite(log, 100)],
   ["the line behind them is damaged", 11, log => overwrite(log, readFileSync(log).indexOf('"continues"'))],
   [
     "what is known of them is damaged",
     11,
     log => overwrite(log, readFileSync(log).lastIndexOf('"knownLength"') + 100),
+  ],
+  [
+    "all is damaged that tells where packed lines are",
+    1,
+    log => {
+      for (const find of ["indexOf", "lastIndexOf"] as const)
+        overwrite(log, readFileSync(log)[find]('"continues"'))
+    },
   ],
 ])("when %s, nothing but history is lost: %i steps are left", async (_, steps, harm) => {
   const { kept } = logLength
@@ -271,7 +280,7 @@ test.each<readonly [string, steps: number, harm: (log: string) => void]>([
     expect(classes(shared)).toEqual(expected)
     expect(classes(await server.draft("mia"))).toContain("Own")
     expect([...shared.history.latestFirst()]).toHaveLength(steps + number)
-    expect(shared.warnings).toEqual([])
+    expect(shared.damage).toBeUndefined()
     await edit(shared, olga, `Later${number}`)
     expected.add(`Later${number}`)
     await shared.save()

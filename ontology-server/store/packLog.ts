@@ -9,6 +9,7 @@ import {
   firstLineLength,
   type LogBeginning,
   LogFile,
+  lineEnd,
   type PackedBlock,
   readLines,
   readLogged,
@@ -98,7 +99,8 @@ async function packLines(log: LogFile, path: string, before: number, write: Writ
     if (from === before) break
   }
   const facts: KnownSteps = { history: history.known(), formerTexts: [...formerTexts] }
-  const known = await pack(Buffer.from(JSON.stringify(facts)))
+  // Ends like a line, so that the next one can be read though nobody knows any more what stands here.
+  const known = Buffer.concat([await pack(Buffer.from(JSON.stringify(facts))), lineEnd])
   const name = randomUUID()
   const beginning: LogBeginning = {
     type: "continues",
