@@ -14,6 +14,7 @@ import { readText } from "../core/readField.ts"
 type RouteListener = (route: AppRoute, fromBrowserNav: boolean) => void
 
 export interface RouterActions {
+  /** For buttons that may come, as `goForward`: so far people use those of the browser. */
   goBack(): void
   goForward(): void
   navigateTo(route: Partial<AppRoute> & { readonly replace?: boolean }): void

@@ -43,6 +43,7 @@ export interface CollaborationOperations {
   noteVersion(projectId: string, version: number, sharedVersion?: number): void
   addNotification(notice: NewNotification): void
   removeNotification(id: string): void
+  /** For a button that may come. */
   clearNotifications(): void
   /** Tells collaborators what the user looks at. */
   publishCursor(nodeId: string, nodeName?: string): void

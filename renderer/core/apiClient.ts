@@ -107,6 +107,7 @@ export class ApiClient {
     )
   }
 
+  /** For plugins, which get this client. */
   get isVSCode(): boolean {
     return this.#relay !== undefined
   }

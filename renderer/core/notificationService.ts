@@ -36,6 +36,7 @@ export class NotificationService {
   readonly #host: HostChannel | undefined = window.vscode
   readonly #subscribers = new Set<ToastSubscriber>()
 
+  /** For callers that would word a notice otherwise there; none does so far. */
   get isVSCode(): boolean {
     return this.#host !== undefined
   }

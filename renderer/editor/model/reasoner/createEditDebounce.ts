@@ -7,6 +7,7 @@ interface EditDebounce {
   noteEdit(): void
   /** Drops the waiting run and forgets the edits so far. */
   cancel(): void
+  /** For a display that may come. */
   isPending(): boolean
 }
 
