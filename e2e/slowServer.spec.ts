@@ -11,7 +11,7 @@ const ontology = `
 
 /** Opens the ontology; from then on each answer is as late as from another continent. */
 async function openFarAway(page: Page, server: Parameters<typeof storeFile>[0], content = ontology) {
-  await storeFile(server, "Year", "year.ttl", content)
+  const { projectId, fileId } = await storeFile(server, "Year", "year.ttl", content)
   await page.reload()
   for (const name of ["Year", "year.ttl"]) await page.getByRole("button", { name, exact: true }).click()
   await expect(page.getByRole("treeitem").first()).toBeVisible()
@@ -19,7 +19,10 @@ async function openFarAway(page: Page, server: Parameters<typeof storeFile>[0], 
     await new Promise(resolve => setTimeout(resolve, 250))
     await route.continue().catch(() => {})
   })
-  return { row: (name: string) => page.getByRole("treeitem", { name, exact: true }) }
+  return {
+    row: (name: string) => page.getByRole("treeitem", { name, exact: true }),
+    ontologyId: `${projectId}--${fileId}`,
+  }
 }
 
 /** No edit is answered before the returned function is called. */
@@ -171,4 +174,21 @@ test("after a deletion the keyboard goes on where the class stood", async ({ win
   await parents.getByRole("button", { name: "Delete" }).click()
   await expect(parents).not.toContainText("Season")
   await expect(page.locator("[data-focus-stop]:focus")).toBeVisible()
+})
+
+test("what is saved includes the edits that are still on their way", async ({ window: page, server }) => {
+  const { row, ontologyId } = await openFarAway(page, server)
+  await row("Season").click()
+  for (const names of [["Spring"], ["Autumn", "Winter"]]) {
+    for (const name of names) {
+      await page.keyboard.press("Control+e")
+      await page.keyboard.type(name)
+      await page.keyboard.press("Enter")
+      await page.keyboard.press("Control+s")
+    }
+    for (const name of names) await expect(row(name)).toBeVisible()
+    await expect
+      .poll(() => server.request(`/api/desktop/draft-status/${ontologyId}`))
+      .toEqual({ hasDraft: false })
+  }
 })

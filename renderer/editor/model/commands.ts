@@ -62,11 +62,7 @@ export const editorCommands = {
     worksInFields: true,
     isBusy: model => model.isSaving,
     isEnabled: model =>
-      !draftMode(model) &&
-      !mustUseDraft(model) &&
-      isUnsaved(model) &&
-      !model.isSaving &&
-      model.currentProjectId !== null,
+      !draftMode(model) && !mustUseDraft(model) && isUnsaved(model) && model.currentProjectId !== null,
     run: model => model.saveWork(),
   },
   /** In a draft there is nothing else to save. */

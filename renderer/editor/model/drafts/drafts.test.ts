@@ -135,6 +135,48 @@ test("an edit that comes while the draft is published stays unsaved", async () =
   expect(store.getState()).toMatchObject({ hasUnsavedChanges: true, draftCount: 1, isSaving: false })
 })
 
+test("a count that was asked for before an edit does not call that saved", async () => {
+  let count = () => {}
+  answerRequests({
+    "GET /api/ontology/p/drafts/stats": () =>
+      new Promise(resolve => {
+        count = () => resolve({ unappliedDrafts: 0 })
+      }),
+  })
+  const store = createEditorScreenStore({ user })
+  store.getState().setCurrentProjectId("p")
+  const edit = () => store.getState().markAsUnsaved()
+  edit()
+  const counted = store.getState().updateDraftCount()
+  edit()
+  count()
+  await counted
+  expect(store.getState()).toMatchObject({ hasUnsavedChanges: true, draftCount: 1 })
+})
+
+test("a save that is asked for during another one takes place after it, also when that fails", async () => {
+  const saves: (() => void)[] = []
+  answerRequests({
+    "GET /api/ontology/p/drafts/stats": () => ({ unappliedDrafts: saves.length === 3 ? 0 : 1 }),
+    "POST /api/ontology/save/p": () =>
+      new Promise((resolve, reject) => {
+        saves.push(saves.length === 0 ? () => reject(new Error("Busy")) : () => resolve({ success: true }))
+      }),
+  })
+  const store = createEditorScreenStore({ user })
+  store.getState().setCurrentProjectId("p")
+  store.setState({ hasUnsavedChanges: true, draftCount: 1 })
+  const all = Promise.all([1, 2, 3, 4].map(() => store.getState().handleSave()))
+  for (const count of [1, 2, 3]) {
+    await vi.advanceTimersByTimeAsync(10)
+    expect(saves).toHaveLength(count)
+    saves.at(-1)?.()
+  }
+  await all
+  expect(saves).toHaveLength(3)
+  expect(store.getState()).toMatchObject({ hasUnsavedChanges: false, isSaving: false })
+})
+
 test.each([
   [
     { conflictType: "IRI_OVERLAP", conflicts: [{ entityIRI: "a" }, {}] },

@@ -103,29 +103,41 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
     }
 
     const failure = new FailureNotice()
+    let lastSave = Promise.resolve()
+
+    async function save(projectId: string, options: SaveOptions): Promise<void> {
+      failure.end()
+      set({ isSaving: true })
+      try {
+        await (isDesktopApp() ? saveFile(projectId) : publish(projectId, options))
+        // Edits that came in meanwhile are still unsaved.
+        await get().updateDraftCount()
+      } catch (error) {
+        const conflict = publishConflictOf(error)
+        if (conflict && get().currentProjectId === projectId) {
+          get().openDialog("publishConflicts", conflict)
+        } else {
+          const otherwise = isDesktopApp()
+            ? "Could not save changes."
+            : "Could not save changes. Please try again."
+          failure.tell("Save Failed", apiErrorText(error, otherwise))
+        }
+      } finally {
+        set({ isSaving: false })
+      }
+    }
 
     return {
       async handleSave(options = {}) {
         const { currentProjectId: projectId, isSaving } = get()
-        if (!projectId || isSaving) return
-        failure.end()
-        set({ isSaving: true })
-        try {
-          await (isDesktopApp() ? saveFile(projectId) : publish(projectId, options))
-          // Edits that came in meanwhile are still unsaved.
-          await get().updateDraftCount()
-        } catch (error) {
-          const conflict = publishConflictOf(error)
-          if (conflict && get().currentProjectId === projectId) {
-            get().openDialog("publishConflicts", conflict)
-          } else {
-            const otherwise = isDesktopApp()
-              ? "Could not save changes."
-              : "Could not save changes. Please try again."
-            failure.tell("Save Failed", apiErrorText(error, otherwise))
-          }
-        } finally {
-          set({ isSaving: false })
+        if (!projectId) return
+        if (isSaving) {
+          await lastSave
+          // What was edited meanwhile is not in it.
+          if (get().currentProjectId === projectId && get().hasUnsavedChanges) await get().handleSave(options)
+        } else {
+          lastSave = save(projectId, options)
+          await lastSave
         }
       },
     }

@@ -58,18 +58,20 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
 
     return {
       markAsUnsaved() {
-        const { currentProjectId: projectId } = get()
+        const { currentProjectId: projectId, cancelRequest } = get()
+        if (!projectId) return
+        if (!isPublicEditing()) {
+          // A count that is on its way may not know of this edit. Whoever leaves before the next one is asked, too.
+          cancelRequest("draftCount")
+          set(({ draftCount }) => ({ hasUnsavedChanges: true, draftCount: Math.max(1, draftCount) }))
+        }
         const now = Date.now()
-        if (!projectId || (lastMark.projectId === projectId && now - lastMark.at < sameEdit)) return
+        if (lastMark.projectId === projectId && now - lastMark.at < sameEdit) return
         lastMark = { projectId, at: now }
         invalidateReasonerSnapshots({ projectId })
         forgetConflicts()
         get().followEdit()
-        if (!isPublicEditing()) {
-          // Whoever leaves before they are counted is asked, too.
-          set(({ draftCount }) => ({ hasUnsavedChanges: true, draftCount: Math.max(1, draftCount) }))
-          void countLater()
-        }
+        if (!isPublicEditing()) void countLater()
         void checkConflicts()
       },
     }
