@@ -136,6 +136,7 @@ test("an edit that comes while the draft is published stays unsaved", async () =
 })
 
 test("a count that was asked for before an edit does not call that saved", async () => {
+  mutationService.setRealTimeSync(false)
   let count = () => {}
   answerRequests({
     "GET /api/ontology/p/drafts/stats": () =>
