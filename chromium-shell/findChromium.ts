@@ -1,8 +1,14 @@
 import { existsSync } from "node:fs"
 import { delimiter, join } from "node:path"
 
-/** `CHROMIUM_PATH`, else the first of the usual names on the search path. */
 export function findChromium(): string {
+  const found = installedChromium()
+  if (!found) throw new Error("Chromium is not installed. Install it, or set CHROMIUM_PATH to its program.")
+  return found
+}
+
+/** `CHROMIUM_PATH`, else the first of the usual names on the search path. */
+export function installedChromium(): string | undefined {
   const chosen = process.env.CHROMIUM_PATH
   if (chosen) return chosen
   const names = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable", "chrome.exe"]
@@ -12,7 +18,5 @@ export function findChromium(): string {
     "/Applications/Chromium.app/Contents/MacOS/Chromium",
     "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
   ]
-  const found = places.find(place => existsSync(place))
-  if (!found) throw new Error("Chromium is not installed. Install it, or set CHROMIUM_PATH to its program.")
-  return found
+  return places.find(place => existsSync(place))
 }

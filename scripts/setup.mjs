@@ -1,5 +1,6 @@
 // Installs what a fresh machine lacks: the packages, and the system's programs that are named as arguments.
-// Plain JavaScript without packages of its own, since it runs before there are any.
+// Plain JavaScript without packages of its own, since it runs before there are any. Node 12 must be able to read it, to say that it is
+// too old.
 import { spawnSync } from "node:child_process"
 import { accessSync, constants, existsSync, readFileSync, statSync, utimesSync } from "node:fs"
 import { delimiter, join } from "node:path"
@@ -8,7 +9,7 @@ import { fileURLToPath } from "node:url"
 const programs = {
   chromium: {
     package: "chromium",
-    what: "Chromium, which shows the application's window where Electron's program is missing",
+    what: "Chromium, which shows the application's window",
     found: () => process.env.CHROMIUM_PATH || findProgram(["chromium", "chromium-browser", "google-chrome"]),
   },
   postgresql: {
@@ -86,11 +87,11 @@ function installPrograms(missing) {
 }
 
 function isDebianAsRoot() {
-  return process.getuid?.() === 0 && existsSync("/etc/debian_version") && Boolean(findProgram(["apt-get"]))
+  return existsSync("/etc/debian_version") && process.getuid() === 0 && Boolean(findProgram(["apt-get"]))
 }
 
 function findProgram(names) {
-  for (const folder of (process.env.PATH ?? "").split(delimiter)) {
+  for (const folder of (process.env.PATH || "").split(delimiter)) {
     for (const name of names) {
       try {
         accessSync(join(folder, name), constants.X_OK)

@@ -1,11 +1,12 @@
 import { spawnSync } from "node:child_process"
 import { fileURLToPath } from "node:url"
+import { installedChromium } from "../chromium-shell/findChromium.ts"
 import { providerAddresses } from "../protocol/providerCall.ts"
 import { startFakeModel } from "./fakeModel/startFakeModel.ts"
 
 /**
- * Starts the application where it can be seen: in a window of its own, or without a display in the browser. With `--assistant=fake` its
- * assistant can be tried without a key for a language model.
+ * Starts the application where it can be seen: in a window of its own, or without a display or Chromium in the browser. With
+ * `--assistant=fake` its assistant can be tried without a key for a language model.
  */
 const fakeModel = process.argv.indexOf("--assistant=fake")
 if (fakeModel > 0) {
@@ -21,10 +22,10 @@ if (fakeModel > 0) {
 }
 
 // Only a window needs Chromium, which is large.
-const programs = hasDisplay() ? ["chromium", "konclude"] : ["konclude"]
+const programs = hasDisplay() && !installedChromium() ? ["chromium", "konclude"] : ["konclude"]
 const setup = fileURLToPath(new URL("setup.mjs", import.meta.url))
 spawnSync(process.execPath, [setup, ...programs], { stdio: "inherit" })
-await import(hasDisplay() ? "./startWindow.ts" : "./startInBrowser.ts")
+await import(hasDisplay() && installedChromium() ? "./startWindow.ts" : "./startInBrowser.ts")
 
 function hasDisplay(): boolean {
   return (

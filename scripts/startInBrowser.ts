@@ -6,7 +6,7 @@ import { createExampleProject } from "./exampleProject.ts"
 
 // Nobody else reaches it, so nobody has to confirm an address.
 process.argv.push("--server.address=127.0.0.1", "--app.email.enabled=false")
-const { address, folder, kept } = await import("./startWeb.ts")
+const { address, folder, kept } = await import("./webServer.ts")
 
 const username = "studio"
 const password = await kept(join(folder, "first-password.txt"), "=aA1", 9)

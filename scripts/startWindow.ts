@@ -29,7 +29,9 @@ for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.once(sign
 process.once("uncaughtException", error => {
   const code = "code" in error && error.code
   if (code === "EADDRINUSE")
-    console.error(`Port ${pagePort} is in use; KELVARIN_PAGE_PORT names another for the page.`)
+    console.error(
+      `Port ${pagePort} is in use: perhaps Kelvarin Studio runs already. KELVARIN_PAGE_PORT names another for the page.`,
+    )
   else console.error(code ? error.message : error)
   void stop(1)
 })
