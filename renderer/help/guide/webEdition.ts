@@ -299,7 +299,7 @@ const collaboration: GuideSection = {
           items: [
             [
               "The list",
-              "[Collaboration] at the top shows who has the ontology open, and what they did last.",
+              "[Collaboration] at the top opens a panel. Unfolded it shows who has the ontology open.",
             ],
             ["Pointers", "In a code editor you see the others' pointers move, with their names."],
             ["Connection", "The panel says whether you are connected."],
