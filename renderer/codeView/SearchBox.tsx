@@ -54,6 +54,11 @@ export function SearchBox({
           <span className="text-sm text-muted tabular-nums">{progress}%</span>
         </>
       )}
+      {input && search.isComplete && matches.length === 0 && (
+        <span role="status" className="text-sm text-muted">
+          No matches
+        </span>
+      )}
       {!isSearching && matches.length > 0 && (
         <>
           <button

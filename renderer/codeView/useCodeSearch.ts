@@ -6,6 +6,8 @@ const SEARCH_DEBOUNCE_MS = 400
 const progressRestMs = 500
 
 interface Results {
+  /** The search has ended. */
+  readonly isComplete: boolean
   readonly matches: readonly number[]
   /** Index into the matches. */
   readonly current: number
@@ -14,7 +16,7 @@ interface Results {
   readonly shown: object
 }
 
-const nothing: Results = { matches: [], current: 0, isListOpen: false, shown: {} }
+const nothing: Results = { isComplete: false, matches: [], current: 0, isListOpen: false, shown: {} }
 
 export type CodeSearch = ReturnType<typeof useCodeSearch>
 
@@ -63,8 +65,14 @@ export function useCodeSearch(source: SourceText, format: string, isTyped: boole
         found.current = search
         setResults(({ current, isListOpen, shown }) =>
           isAgain
-            ? { matches, current: Math.max(0, Math.min(current, matches.length - 1)), isListOpen, shown }
-            : { matches, current: 0, isListOpen: matches.length > 0, shown: {} },
+            ? {
+                isComplete: true,
+                matches,
+                current: Math.max(0, Math.min(current, matches.length - 1)),
+                isListOpen,
+                shown,
+              }
+            : { isComplete: true, matches, current: 0, isListOpen: matches.length > 0, shown: {} },
         )
         setProgress(100)
         resting = setTimeout(() => setProgress(null), progressRestMs)
