@@ -6,13 +6,19 @@ import type { TextRange } from "./comments.ts"
 import { mentioning } from "./mentioning.ts"
 import { endingOf, NameEndings } from "./NameEndings.ts"
 import { XmlEntities } from "./XmlEntities.ts"
-import { findElements, nextTag, type XmlElements } from "./xmlElements.ts"
+import { endOfElement, findElements, nextTag, type XmlElements } from "./xmlElements.ts"
 
 /** A name in an RDF/XML text: that of an element, or the value of an attribute. */
 export interface XmlNamePlace extends TextRange {
   readonly iri: Iri
   /** "" for the name of an element, else what the attribute is called without its prefix. */
   readonly attribute: string
+}
+
+/** An element that describes something, with the number of the one below the root that it is or stands in. */
+export interface NamedElement extends TextRange {
+  readonly index: number
+  readonly iri: Iri
 }
 
 const namingAttribute = /(?<=\s)([\w.-]+:)?(about|ID|nodeID|resource|datatype)(\s*=\s*)("[^"]*"|'[^']*')/g
@@ -83,7 +89,10 @@ export class RdfXmlIndex {
 
   /** Empty for a node without a name; one with a label is "_:" and the label. */
   subjectOf(index: number): Iri {
-    const tag = nextTag(this.bytes, this.elements.starts[index]!)!
+    return this.#subjectIn(nextTag(this.bytes, this.elements.starts[index]!)!)
+  }
+
+  #subjectIn(tag: TextRange): Iri {
     const names = this.#attributesIn(tag)
     return names.find(({ attribute }) => /^(?:about|ID|nodeID)$/.test(attribute))?.iri ?? ""
   }
@@ -115,6 +124,21 @@ export class RdfXmlIndex {
           collect(index)
         }
     return [...found].sort((one, other) => one - other)
+  }
+
+  /** Elements within others that describe one of these names. */
+  describedWithin(names: ReadonlySet<Iri>): NamedElement[] {
+    const found: NamedElement[] = []
+    for (const index of this.mentioning(names)) {
+      const { start, end } = this.rangeOf(index)
+      let place = nextTag(this.bytes, start)!.end
+      for (let tag = nextTag(this.bytes, place); tag && tag.start < end; tag = nextTag(this.bytes, place)) {
+        const iri = tag.kind === "open" || tag.kind === "single" ? this.#subjectIn(tag) : ""
+        place = names.has(iri) ? endOfElement(this.bytes, tag) : tag.end
+        if (names.has(iri)) found.push({ index, iri, start: tag.start, end: place })
+      }
+    }
+    return found
   }
 
   mentioning(names: Iterable<Iri>): number[] {

@@ -29,9 +29,11 @@ export function changeRdfXml(
     const { pieces, start } = element
     const resource = rewritten.get(element)
     const news = added.filter(({ statement }) => statement === element)
-    const isOver = pieces.every(
-      piece => cut.has(piece) || (piece === pieces[0] && piece.told.length === 0 && pieces.length > 1),
-    )
+    const isOver =
+      !element.isValue &&
+      pieces.every(
+        piece => cut.has(piece) || (piece === pieces[0] && piece.told.length === 0 && pieces.length > 1),
+      )
     if (resource) edits.push(textEdit(start, text.text(element), layout.resource(resource, indentAt(start))))
     else if (isOver && news.length === 0 && pieces.some(piece => cut.has(piece))) cutElement(element)
     else if (news.length > 0 || pieces.some(piece => cut.has(piece) || replaced.has(piece)))

@@ -622,6 +622,23 @@ test("RDF/XML: a renamed class and property keep all that is said about them, ho
   expect(patched(rdfXml, "rdfxml", change)).toBe(expected)
 })
 
+test("RDF/XML: what is said of a class within another one, where it is first named, is edited there", () => {
+  const text = rdfXml.replace(
+    '<rdfs:subClassOf rdf:resource="#Food"/>',
+    `<rdfs:subClassOf>
+      <owl:Class rdf:ID="Dish">
+        <rdfs:label>Dish</rdfs:label>
+      </owl:Class>
+    </rdfs:subClassOf>`,
+  )
+  const old = label("Dish", "Dish")
+  const change: Change = () => ({ removed: [old], added: [label("Dish", "Meal")] })
+  expect(patched(text, "rdfxml", change)).toBe(text.replace(">Dish<", ">Meal<"))
+  expect(patched(text, "rdfxml", () => ({ removed: [old] }))).toBe(
+    text.replace("\n        <rdfs:label>Dish</rdfs:label>", ""),
+  )
+})
+
 test("two things are renamed at once, in all that is said of nodes without names too", () => {
   const notes = Array.from(
     { length: 60 },

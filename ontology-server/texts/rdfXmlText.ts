@@ -10,7 +10,7 @@ import { type CommentStyle, renameTitle, type TextRange } from "./comments.ts"
 import { lineEndOf } from "./lineEndOf.ts"
 import { lastUpTo, spacesWith, touching } from "./mentioning.ts"
 import { planRdf, type RdfPiece, type RdfStatement } from "./planRdf.ts"
-import { RdfXmlIndex, type XmlNamePlace } from "./RdfXmlIndex.ts"
+import { type NamedElement, RdfXmlIndex, type XmlNamePlace } from "./RdfXmlIndex.ts"
 import { findAbout, rdfDifference, renamedHeader } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
 import type { BlockText, Outline, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
@@ -24,6 +24,8 @@ export const openRdfXml: TextPatcher = function* (bytes) {
 
 /** An element that describes something. Its first piece is the opening tag, which may tell a type, the others are its children. */
 export interface ReadElement extends RdfStatement, TextRange {
+  /** It is a value of another one, and stays there as its name. */
+  readonly isValue: boolean
   readonly open: XmlTag
   readonly children: readonly TextRange[]
 }
@@ -77,19 +79,21 @@ export class RdfXmlText implements BlockText {
   blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[] {
     const { starts, ends } = this.index.elements
     const wanted = "has" in which ? findAbout(this.index, which, ontology) : touching(starts, ends, which)
-    return this.#read(wanted, ontology).map(({ start, end, iri, pieces, open, children }) => {
-      const ranges = iri === "" ? [{ start, end }] : [open, ...children]
-      return {
-        start,
-        end,
-        subject: iri,
-        pieces: ranges.map((range, index) => ({
-          start: range.start,
-          end: range.end,
-          axioms: pieces[index]!.told,
-        })),
-      }
-    })
+    return this.#read(this.#elementsAt(wanted), ontology).map(
+      ({ start, end, iri, pieces, open, children }) => {
+        const ranges = iri === "" ? [{ start, end }] : [open, ...children]
+        return {
+          start,
+          end,
+          subject: iri,
+          pieces: ranges.map((range, index) => ({
+            start: range.start,
+            end: range.end,
+            axioms: pieces[index]!.told,
+          })),
+        }
+      },
+    )
   }
 
   rename(names: ReadonlyMap<Iri, Iri>): TextEdit[] {
@@ -175,10 +179,18 @@ export class RdfXmlText implements BlockText {
   edit(difference: TextDifference, which: ReadonlySet<Iri>, ontology: Ontology): TextEdit[] {
     const header = this.#renameHeader(difference, ontology)
     if (header.length > 0) return header
-    const elements = this.#read(findAbout(this.index, which, ontology), ontology)
+    const change = rdfDifference(ontology, difference)
+    const found = findAbout(this.index, which, ontology)
+    const elements = this.#read(this.#elementsAt(found), ontology)
+    const told = new Set(elements.flatMap(({ pieces }) => pieces.flatMap(piece => piece.told)))
+    // Some programs describe a thing where it is first named.
+    if ([...change.gone].some(axiom => !told.has(axiom))) {
+      const others = this.index.describedWithin(which).filter(({ index }) => !found.includes(index))
+      elements.push(...this.#read(others, ontology))
+    }
     const { count } = this.index
     const lastAbout = (isWanted: (name: Iri) => boolean) => this.index.lastAbout(isWanted)
-    const plan = planRdf(elements, ontology, rdfDifference(ontology, difference), { count, lastAbout })
+    const plan = planRdf(elements, ontology, change, { count, lastAbout })
     const prefixes = [...difference.surplus, ...difference.missing]
       .map(axiom => ontology.read(axiom))
       .filter(axiom => axiom.type === "Prefix")
@@ -211,28 +223,32 @@ export class RdfXmlText implements BlockText {
     return `</${/^<([^\s/>]+)/.exec(this.text(this.index.elements.root))?.[1] ?? "rdf:RDF"}>`
   }
 
-  #read(indexes: readonly number[], ontology: Ontology): ReadElement[] {
-    const parts = indexes.flatMap(index => {
-      const { start, end } = this.index.rangeOf(index)
-      return [this.bytes.subarray(start, end), lineFeed]
-    })
+  #elementsAt(indexes: readonly number[]): NamedElement[] {
+    return indexes.map(index => ({
+      index,
+      iri: this.index.subjectOf(index),
+      ...this.index.rangeOf(index),
+    }))
+  }
+
+  #read(named: readonly NamedElement[], ontology: Ontology): ReadElement[] {
+    const parts = named.flatMap(({ start, end }) => [this.bytes.subarray(start, end), lineFeed])
     // Readers see one kind of line end only.
     const document = withLineFeeds(this.#document(parts))
     const starts: number[] = []
     const ends: number[][] = []
     let place = withLineFeeds(this.bytes.subarray(0, this.index.elements.root.end)).length
-    const elements = indexes.map((index): ReadElement => {
-      const range = this.index.rangeOf(index)
+    const elements = named.map(({ index, iri, ...range }): ReadElement => {
       const { open, children } = partsOf(this.bytes, range)
       const part = withLineFeeds(this.bytes.subarray(range.start, range.end))
       const inner = partsOf(part, { start: 0, end: part.length })
       starts.push(place)
       ends.push([inner.open, ...inner.children].map(({ end }) => place + end))
       place += part.length + 1
-      const iri = this.index.subjectOf(index)
+      const isValue = range.start !== this.index.elements.starts[index]
       const predicates = [rdf("type"), ...children.map(child => this.#predicateOf(child))]
       const pieces = (iri === "" ? [""] : predicates).map((predicate): RdfPiece => ({ predicate, told: [] }))
-      return { index, iri, pieces, ...range, open, children }
+      return { index, iri, isValue, pieces, ...range, open, children }
     })
     const told = elements.map(({ pieces }) => pieces.map((): number[] => []))
     for (const { axiom, place } of readPlaces(ontology, graph => readRdfXml(document, graph))) {

@@ -41,6 +41,17 @@ export function* findElements(bytes: Buffer): Steps<XmlElements> {
   return { root: root ?? { start: bytes.length, end: bytes.length }, starts, ends, end }
 }
 
+/** Where the element ends that this tag opens. */
+export function endOfElement(bytes: Buffer, opening: XmlTag): number {
+  let depth = 0
+  for (let tag: XmlTag | undefined = opening; tag; tag = nextTag(bytes, tag.end)) {
+    if (tag.kind === "open") depth++
+    else if (tag.kind === "close") depth--
+    if (depth === 0) return tag.end
+  }
+  return bytes.length
+}
+
 /** The next tag, comment or the like; the text was read before, so that there is no fault in it. */
 export function nextTag(bytes: Buffer, from: number): XmlTag | undefined {
   let start = from
