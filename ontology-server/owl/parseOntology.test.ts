@@ -320,9 +320,9 @@ test.each([
   [
     "markup that uses the namespaces of its text",
     rdfXml(
-      '<owl:Class rdf:about="#A"><rdfs:label rdf:parseType="Literal"><rdfs:b>a</rdfs:b></rdfs:label></owl:Class>',
+      '<owl:Class rdf:about="#A"><rdfs:label rdf:parseType="Literal"><rdfs:b>"a"</rdfs:b></rdfs:label></owl:Class>',
     ),
-    [`label(A "<rdfs:b xmlns:rdfs="${rdfs("")}">a</rdfs:b>"^^XMLLiteral)`],
+    [`label(A "<rdfs:b xmlns:rdfs="${rdfs("")}">"a"</rdfs:b>"^^XMLLiteral)`],
   ],
   ["two halves of a letter", `${prefixes}:A :b "\\uD83D\\uDE00" .`, ['b(A "😀")']],
   [

@@ -205,7 +205,7 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader, addr
     const written: string[] = []
     for (const attribute of attributes) {
       const value = reader.textOf(attribute)
-      written.push(` ${attribute.name}="${escaped(value)}"`)
+      written.push(` ${attribute.name}="${escapedValue(value)}"`)
       if (/^xmlns(?=:|$)/.test(attribute.name)) declared.set(attribute.name.slice(6), value)
     }
     const used = attributes.map(each => prefixOf(each.name)).filter(each => !/^(?:xml(?:ns)?)?$/.test(each))
@@ -213,7 +213,7 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader, addr
       const namespace = names.namespaceOf(prefix) ?? ""
       if ((declared.get(prefix) ?? "") === namespace) continue
       declared.set(prefix, namespace)
-      written.unshift(` xmlns${prefix && ":"}${prefix}="${escaped(namespace)}"`)
+      written.unshift(` xmlns${prefix && ":"}${prefix}="${escapedValue(namespace)}"`)
     }
     frame.declared = declared
     frame.tag = name + written.join("")
@@ -365,9 +365,9 @@ function rdfXmlHandler(graph: Graph, prefixes: Prefixes, reader: XmlReader, addr
 }
 
 function escaped(text: string): string {
-  return text
-    .replaceAll("&", "&amp;")
-    .replaceAll("<", "&lt;")
-    .replaceAll(">", "&gt;")
-    .replaceAll('"', "&quot;")
+  return text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;")
+}
+
+function escapedValue(text: string): string {
+  return escaped(text).replaceAll('"', "&quot;")
 }
