@@ -136,6 +136,13 @@ export class AppendLog<Head extends object, Body extends object> {
     if (this.#isDeleted) await this.#write([])
   }
 
+  /** Begins a new file at once when somebody has deleted this one. */
+  async renew(): Promise<void> {
+    if (!this.#isDeleted) return
+    this.#flushing ??= this.#flush()
+    await this.#flushing
+  }
+
   /**
    * Goes on in the file that `pack` makes, a log that says the same up to a place, with some of its lines packed. Entries wait only while
    * the latest ones are copied. Gives what is packed by then.
@@ -182,7 +189,7 @@ export class AppendLog<Head extends object, Body extends object> {
   async #flush(): Promise<void> {
     // Edits that are made in the same turn share a flush.
     await Promise.resolve()
-    while (this.#pending.length > 0) {
+    do {
       const batch = this.#pending
       this.#pending = []
       try {
@@ -198,7 +205,7 @@ export class AppendLog<Head extends object, Body extends object> {
         for (const entry of lost.toReversed()) entry.revert()
         for (const entry of lost) entry.reject(error)
       }
-    }
+    } while (this.#pending.length > 0)
     this.#flushing = undefined
   }
 

@@ -11,6 +11,7 @@ import { desktopUser } from "../projects/User.ts"
 import { temporaryFolder } from "../testServer.ts"
 import { typeSource } from "../testTyping.ts"
 import { OpenOntologies } from "./OpenOntologies.ts"
+import type { SharedOntology } from "./SharedOntology.ts"
 
 const x = (name: string) => `http://x.org/#${name}`
 const pizza: Axiom = { type: "Declaration", kind: "Class", entity: x("Pizza") }
@@ -454,12 +455,16 @@ test("edits go on when somebody deletes the log, and nothing is lost but the way
   }
 })
 
-test("what only a deleted log has known is kept when the server ends", async () => {
+test.each<[string, (open: SharedOntology) => Promise<unknown>]>([
+  ["the server ends", open => open.close()],
+  ["somebody looks at the ontology", open => open.renewLog()],
+])("what only a deleted log has known is kept when %s", async (_, next) => {
   const { start, folders } = await ontologies()
   const open = await start()
   await open.commit({ added: [food], removed: [] }, note)
   await rm(join(folders.get("a")!, "changes.log"))
-  await open.close()
+  await next(open)
+  expect([...open.history.latestFirst()]).toEqual([])
   expect((await start()).ontology.has(food)).toBe(true)
 })
 

@@ -399,6 +399,12 @@ export abstract class OpenOntology extends NamedOntology {
     while (this.log.isWriting) await this.log.settled()
   }
 
+  /** When somebody has deleted the log, nobody may ask for what it held, and what only that has known is saved. */
+  async renewLog(): Promise<void> {
+    if (this.isDraft) await this.shared.renewLog()
+    await this.log.renew()
+  }
+
   /** A draft hears of what was done to the shared ontology. */
   async catchUp(): Promise<void> {}
 
