@@ -41,8 +41,8 @@ async function receive(request: IncomingMessage, path: string, sizeLimit: number
   const fields = new Map<string, string>()
   let fileName: string | undefined
   let truncated = false
+  let saved = Promise.resolve()
   const received = new Promise<void>((resolve, reject) => {
-    let saved = Promise.resolve()
     form.on("field", (name, value) => fields.set(name, value))
     form.on("file", (_, content, info) => {
       fileName = info.filename ?? ""
@@ -63,6 +63,9 @@ async function receive(request: IncomingMessage, path: string, sizeLimit: number
     // What is left of a refused upload is read and dropped, or the sender would not see the refusal.
     request.unpipe(form)
     request.resume()
+    // The file of a form that has broken off would else stay open, and on the disk although it is deleted.
+    form.destroy()
+    await saved.catch(() => {})
   }
   if (truncated) throw tooLarge()
   return { fields: new Fields(Object.fromEntries(fields)), fileName }

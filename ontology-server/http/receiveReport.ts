@@ -32,7 +32,9 @@ export async function receiveReport(
       form.on("file", (_, content, { filename }) => {
         // What a stranger calls a file is no path of ours.
         const path = join(folder, `attachment-${attachments.push(filename ?? "")}`)
-        saved.push(pipeline(content, createWriteStream(path)))
+        const written = pipeline(content, createWriteStream(path))
+        written.catch(reject)
+        saved.push(written)
       })
       form.on("error", () =>
         reject(new Refusal("invalid", "The report was not complete.", { success: false })),
@@ -44,6 +46,8 @@ export async function receiveReport(
   } finally {
     request.unpipe(form)
     request.resume()
+    // Files of a form that has broken off would else stay open, and on the disk.
+    form.destroy()
     await Promise.allSettled(saved)
   }
   return { fields, attachments }
