@@ -45,6 +45,29 @@ test("a stored file opens by itself; its search finds what is not loaded", async
   expect(margherita).toMatchObject({ id: iri("Margherita"), totalInstanceCount: 1 })
 })
 
+test("what only imports have is listed when they are taken in", async () => {
+  const parentProjectId = await createProject("Zoo")
+  const zoo = "Ontology(<http://x.org/zoo> Import(<http://x.org/p>))"
+  const selectedFileId = await storeFile(parentProjectId, "zoo.ofn", zoo)
+  await storeFile(parentProjectId, "pizza.ofn", ontology)
+  const { store, ended } = showScreen({ parentProjectId, selectedFileId, selectedFileName: "zoo.ofn" })
+  await ended()
+  expect(store.getState().individuals).toEqual([])
+  const request = {
+    params: { pid: store.getState().currentProjectId! },
+    query: { scope: "closure" },
+  } as const
+  await expect.poll(() => apiClient.request("GET /api/ontology/individuals/{pid}", request)).toHaveLength(1)
+  for (const [importsScope, individuals] of [
+    ["closure", [{ label: "lunch" }]],
+    ["active", []],
+    ["closure", [{ label: "lunch" }]],
+  ] as const) {
+    store.setState({ importsScope })
+    await expect.poll(() => store.getState().individuals).toMatchObject(individuals)
+  }
+})
+
 test("a project without a file gets an empty ontology", async () => {
   const parentProjectId = await createProject("My Ontology!")
   const onFileSelected = vi.fn()

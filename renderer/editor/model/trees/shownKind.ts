@@ -112,10 +112,11 @@ export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
     {
       reads: model => [model.importsScope],
       run(model, store) {
-        for (const { name, isLoaded, load } of new Set(Object.values(listsOnDemand)))
-          if (model.currentProjectId && isLoaded(model))
-            load(model).catch(error => console.error(`[Dashboard] Could not read the ${name}:`, error))
-        if (!shows(model, "Classes") || model.classHierarchy.length === 0) return
+        // What is being opened comes by itself.
+        if (model.classHierarchy.length === 0) return
+        for (const { name, load } of new Set(Object.values(listsOnDemand)))
+          load(model).catch(error => console.error(`[Dashboard] Could not read the ${name}:`, error))
+        if (!shows(model, "Classes")) return
         store.setState({ lastClassRefreshAt: 0 })
         void model.refreshClassHierarchy()
       },
