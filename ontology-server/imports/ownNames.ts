@@ -17,10 +17,13 @@ export async function ownNames(path: string): Promise<ReadonlySet<Iri>> {
   }
 }
 
-const name = String.raw`<[^<>\s]*>|[\w.-]*:[\w./#-]*`
-const isOntology = String.raw`(?:a|rdf:type|<[^<>\s]*#type>)\s+(?:[^.;"]*,\s*)?(?:owl:Ontology|<[^<>\s]*owl#Ontology>)`
+const name = String.raw`<[^<>\s]*>|(?<![\w.-])[\w.-]*:[\w./#-]*`
+const isOntology = String.raw`(?:a|rdf:type|<[^<>\s]*#type>)\s+(?:[^\s.;"][^.;"]{0,300},\s*)?(?:owl:Ontology|<[^<>\s]*owl#Ontology>)`
 
-/** Where the formats say it: the IRI, and in some of them the version's IRI behind it. */
+/**
+ * Where the formats say it: the IRI, and in some of them the version's IRI behind it. Whoever has made up a file for that could keep
+ * all others waiting, but for the limits.
+ */
 const places: readonly RegExp[] = [
   // "Ontology(<…> <…>" and "Ontology: <…> <…>"
   new RegExp(String.raw`\bOntology\s*[(:]\s*(${name})(?:\s+(<[^<>\s]*>))?`, "g"),
@@ -29,15 +32,15 @@ const places: readonly RegExp[] = [
   // <owl:Ontology rdf:about="…">, <Ontology ontologyIRI="…" versionIRI="…">
   /<(?:[\w.-]+:)?Ontology\b[^<>]*?\b(?:about|ontologyIRI)\s*=\s*(["'][^"'<>]*["'])(?:[^<>]*?\bversionIRI\s*=\s*(["'][^"'<>]*["']))?/g,
   // <rdf:Description rdf:about="…"><rdf:type rdf:resource="…owl#Ontology"/>
-  /<rdf:Description\b[^<>]*?\babout\s*=\s*(["'][^"'<>]*["'])[^<>]*>(?:(?!<\/rdf:Description>).)*?owl#Ontology["']/gs,
+  /<rdf:Description\b[^<>]{0,500}?\babout\s*=\s*(["'][^"'<>]*["'])[^<>]*>(?:(?!<\/rdf:Description>).){0,3000}?owl#Ontology["']/gs,
   // "@id": "…", "@type": "…owl#Ontology", in either order
-  /"@id"\s*:\s*("[^"]*")[^{}]*"@type"\s*:\s*[^{}]*?owl[#:]Ontology"/g,
-  /"@type"\s*:\s*[^{}]*?owl[#:]Ontology"[^{}]*?"@id"\s*:\s*("[^"]*")/g,
+  /"@id"\s*:\s*("[^"]*")[^{}]{0,300}"@type"\s*:\s*[^{}]{0,300}?owl[#:]Ontology"/g,
+  /"@type"\s*:\s*[^{}]{0,300}?owl[#:]Ontology"[^{}]{0,300}?"@id"\s*:\s*("[^"]*")/g,
   // owl:versionIRI, wherever it stands
   /\bversionIRI>?\s+(?:[\w:]+\s*=\s*)?(<[^<>\s]*>|["'][^"'<>]*["'])/g,
 ]
 
-function namesIn(head: string): Set<Iri> {
+export function namesIn(head: string): Set<Iri> {
   const matches = (pattern: RegExp) => [...head.matchAll(pattern)]
   const entities = new Map(
     matches(/<!ENTITY\s+(\S+)\s+["']([^"']*)["']/g).map(([, key, text]) => [key, text]),
