@@ -251,6 +251,13 @@ export async function loadMissingTrees(model: EditorScreenModel): Promise<void> 
   await Promise.all(missing.map(({ load }) => load(model)))
 }
 
+/** Also without a whole run: whoever turns to an inferred tree gets that alone. */
+export function hasInferredTrees(model: EditorScreenModel): boolean {
+  return (
+    model.isLoadingInferredTree || Object.values(inferredTrees).some(({ shown }) => shown(model).length > 0)
+  )
+}
+
 const busyText = "Too many reasoning jobs are queued for this project. Try again shortly."
 
 function isTreeKind(kind: string): kind is TreeKind {

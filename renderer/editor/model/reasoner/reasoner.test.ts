@@ -88,12 +88,14 @@ test("a tree that may lack something says so until a complete one takes its plac
 })
 
 test("an edit overtakes what the reasoner has found, until it runs again", async () => {
-  const { model } = openProject()
+  const { model } = openProject({ [`${views}class`]: () => ({ hierarchy: [row("A")] }) })
   model().followEdit()
   expect(model().isReasonerOutdated).toBe(false)
-  await model().startReasoner()
-  model().followEdit()
-  expect(model().isReasonerOutdated).toBe(true)
+  for (const find of ["loadInferredClassHierarchy", "startReasoner"] as const) {
+    await model()[find]()
+    model().followEdit()
+    expect(model().isReasonerOutdated).toBe(true)
+  }
   await model().startReasoner()
   expect(model().isReasonerOutdated).toBe(false)
   // It may have begun without this one.

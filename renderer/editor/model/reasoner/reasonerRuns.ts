@@ -20,7 +20,7 @@ import type { EditorScreenModel } from "../types.ts"
 import { type Classified, classify, findInferredAxioms, type InferredAxioms } from "./classify.ts"
 import { contradictsItself } from "./consistency.ts"
 import { createEditDebounce } from "./createEditDebounce.ts"
-import { loadMissingTrees, showInferredTrees } from "./inferredTrees.ts"
+import { hasInferredTrees, loadMissingTrees, showInferredTrees } from "./inferredTrees.ts"
 import { abortReasonerRequests, startReasoning } from "./reasoningWork.ts"
 
 /** A session with a reasoner: it begins with a classification and can follow the user's edits until it is stopped. */
@@ -263,7 +263,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
       followEdit() {
         editsHeard++
         const { isReasonerSynced, isReasonerRunning, reasonerBundle } = get()
-        if (reasonerBundle) set({ isReasonerOutdated: true })
+        if (reasonerBundle || hasInferredTrees(get())) set({ isReasonerOutdated: true })
         if (!isReasonerSynced || !isReasonerRunning) {
           if (contradictsItself(get())) mends.noteEdit()
           return
