@@ -11,6 +11,8 @@ import type { Workspaces } from "./Workspaces.ts"
 /** Long enough that nobody guesses one. */
 const tokenLength = 32
 
+export const daysToAnswer = 7
+
 /** Who is asked to join a workspace. Only the invited address can accept. */
 export class Invitations {
   readonly #table: RecordTable<"invitations">
@@ -83,7 +85,8 @@ export class Invitations {
 
   async removeOld(): Promise<void> {
     for (const invitation of this.#table.all())
-      if (isOver(invitation)) await this.#table.remove(invitation.id)
+      if (invitation.status === "PENDING" && isLongAgo(invitation.createdAt))
+        await this.#table.remove(invitation.id)
   }
 
   remove(token: string): Promise<void> {
@@ -95,6 +98,7 @@ export class Invitations {
   }
 }
 
+/** Its link lets nobody in any more. */
 function isOver({ status, createdAt }: Invitation): boolean {
-  return status === "PENDING" && isLongAgo(createdAt)
+  return status === "PENDING" && isLongAgo(createdAt, daysToAnswer)
 }

@@ -9,18 +9,19 @@ import { Invitations } from "./Invitations.ts"
 import { openAccountFiles } from "./openAccountFiles.ts"
 import { Workspaces } from "./Workspaces.ts"
 
-test("what nobody has answered for 30 days goes, and an old invitation lets nobody in", async () => {
+test("what nobody has answered for 30 days goes, and an invitation lets nobody in after 7", async () => {
   const dataFolder = await temporaryFolder()
-  await writePeople(dataFolder, { olga: "OWNER", mia: null, ben: null })
+  await writePeople(dataFolder, { olga: "OWNER", mia: null, ben: null, ann: null })
   const store = openAccountFiles(dataFolder)
   await store.readAll("invitations")
   await mkdir(join(dataFolder, "mail"))
-  for (const [id, days] of [
-    ["old", 31],
-    ["new", 29],
+  for (const [id, days, invited] of [
+    ["old", 31, "mia"],
+    ["new", 29, "ben"],
+    ["fresh", 6, "ann"],
   ] as const) {
     const createdAt = new Date(Date.now() - days * 86_400_000).toISOString()
-    const address = { id, name: id, email: `${id === "old" ? "mia" : "ben"}@x.org`, createdAt }
+    const address = { id, name: id, email: `${invited}@x.org`, createdAt }
     const account = {
       passwordHash: "",
       isAdministrator: false,
@@ -37,12 +38,24 @@ test("what nobody has answered for 30 days goes, and an old invitation lets nobo
   const server = await testServer({ dataFolder, web: { tokenSecret } })
   const accept = (who: string, token: string) =>
     server.ask("POST", `/api/invitations/accept/${token}`, {}, { Authorization: `Bearer ${tokenFor(who)}` })
-  expect([(await accept("mia", "old")).status, (await accept("ben", "new")).status]).toEqual([404, 200])
+  expect((await accept("mia", "old")).status).toBe(404)
+  expect((await accept("ben", "new")).status).toBe(404)
+  expect((await accept("ann", "fresh")).status).toBe(200)
   await server.close()
   const names = async (folder: string) => (await readdir(join(dataFolder, folder))).sort()
-  expect(await names("accounts/accounts")).toEqual(["ben.json", "mia.json", "new.json", "olga.json"])
-  expect(await names("accounts/invitations")).toEqual(["new.json"])
-  expect(await names("mail")).toEqual([expect.stringContaining("-new.txt")])
+  expect(await names("accounts/accounts")).toEqual([
+    "ann.json",
+    "ben.json",
+    "fresh.json",
+    "mia.json",
+    "new.json",
+    "olga.json",
+  ])
+  expect(await names("accounts/invitations")).toEqual(["fresh.json", "new.json"])
+  expect(await names("mail")).toEqual([
+    expect.stringContaining("-new.txt"),
+    expect.stringContaining("-fresh.txt"),
+  ])
 })
 
 test("whoever signs up again while old sign-ups go stays", async () => {

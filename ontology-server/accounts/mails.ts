@@ -1,4 +1,5 @@
 import type { Account, Invitation } from "./AccountStore.ts"
+import { daysToAnswer } from "./Invitations.ts"
 import type { Mail } from "./Postbox.ts"
 
 /** What the server writes to people. `site` is the page's address. */
@@ -58,7 +59,7 @@ export function mailTexts(site: () => string): MailTexts {
         subject: `${harmless(invitedBy.name, "Somebody")} invites you to ${workspace}`,
         text: [
           `${harmless(invitedBy.name, "Somebody")} (${invitedBy.email}) invites you to work together in ${workspace} in Kelvarin Studio.`,
-          `To accept, open this link:\n${link("invitation", id)}`,
+          `To accept, open this link within ${daysToAnswer} days:\n${link("invitation", id)}`,
         ].join("\n\n"),
       }
     },
