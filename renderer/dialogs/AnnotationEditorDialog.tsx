@@ -4,6 +4,7 @@ import { delay } from "../core/delay.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { expandPrefixedName, prefixedName } from "../core/iriNames.ts"
 import { rdfsLabel } from "../ontology/annotationMap.ts"
+import { takesLanguage } from "../ontology/datatypes.ts"
 import { flattenSearchGroups, searchWhenReady } from "../ontology/ontologySearch.ts"
 import { Button } from "../ui/Button.tsx"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
@@ -175,7 +176,10 @@ function OpenDialog({
                         {...field}
                         placeholder="Language Tag"
                         value={language}
-                        onChange={event => setLanguage(event.target.value)}
+                        onChange={event => {
+                          setLanguage(event.target.value)
+                          if (!takesLanguage(datatype)) setDatatype("xsd:string")
+                        }}
                       />
                     )}
                   </Field>
@@ -186,6 +190,7 @@ function OpenDialog({
                         value={datatype}
                         onChange={event => {
                           setDatatype(event.target.value)
+                          if (!takesLanguage(event.target.value)) setLanguage("")
                           setIsText(true)
                         }}
                       >

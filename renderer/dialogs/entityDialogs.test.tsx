@@ -171,6 +171,19 @@ test("an annotation is written without the mouse leaving the way: property, valu
   expect(onAdd.mock.lastCall?.slice(1, 4)).toEqual(["Flat\nbread", "xsd:string", "en"])
 })
 
+test("a value has a language or a datatype other than text, whichever was said last", async () => {
+  const onAdd = vi.fn()
+  const edited = { editMode: true, initialValue: "42", initialLang: "en" }
+  render(
+    <AnnotationEditorDialog isOpen availableProperties={[]} onAdd={onAdd} onClose={vi.fn()} {...edited} />,
+  )
+  await userEvent.selectOptions(screen.getByLabelText("Datatype"), "xsd:integer")
+  await userEvent.click(screen.getByRole("button", { name: "OK" }))
+  expect(onAdd.mock.lastCall?.slice(1, 4)).toEqual(["42", "xsd:integer", ""])
+  await userEvent.type(screen.getByLabelText("Language Tag"), "de{Enter}")
+  expect(onAdd.mock.lastCall?.slice(1, 4)).toEqual(["42", "xsd:string", "de"])
+})
+
 test("an annotation can point to a class that no tree has loaded", async () => {
   answerRequests({
     "GET /api/ontology/search/p1": () => ({

@@ -135,6 +135,11 @@ export const literalDatatypes: readonly string[] = [
   "xsd:anyURI",
 ]
 
+/** Only these take a language tag: a literal has either one or another datatype. */
+export function takesLanguage(datatype: string): boolean {
+  return ["xsd:string", "rdf:langString", "rdf:PlainLiteral"].includes(datatype)
+}
+
 /** How the dialogs call a datatype; one of an ontology's own goes by its IRI. */
 export function datatypeName(iri: string): string {
   return builtinDatatypes.find(({ name }) => expandPrefixedName(name) === iri)?.name ?? iri

@@ -1,6 +1,6 @@
 import { useRef, useState } from "react"
 import { EntityNameField, lookUpName, type TypedName } from "../expressions/EntityNameField.tsx"
-import { datatypeName, literalDatatypes } from "../ontology/datatypes.ts"
+import { datatypeName, literalDatatypes, takesLanguage } from "../ontology/datatypes.ts"
 import { findNode } from "../ontology/entityTree.ts"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
 import { Field } from "../ui/Field.tsx"
@@ -59,8 +59,13 @@ function OpenDialog(props: PropertyAssertionDialogProps) {
   const targetField = isObjectProperty ? individualField : valueField
   const isTargetMissing = target.text === ""
 
+  const chooseDatatype = (chosen: string | undefined, name = chosen) => {
+    setDatatype(chosen)
+    if (name && !takesLanguage(name)) setLanguage("")
+  }
   const chooseProperty = (chosen: TypedName) => {
-    if (datatypeOf(tree, chosen.iri) && chosen.iri !== property.iri) setDatatype(undefined)
+    const usual = datatypeOf(tree, chosen.iri)
+    if (usual && chosen.iri !== property.iri) chooseDatatype(undefined, usual)
     setProperty(chosen)
   }
   /** Nothing new is made of a name before the user could see that it is new. */
@@ -163,13 +168,16 @@ function OpenDialog(props: PropertyAssertionDialogProps) {
                     ref={languageField}
                     placeholder="e.g. en, fr"
                     value={language}
-                    onChange={event => setLanguage(event.target.value)}
+                    onChange={event => {
+                      setLanguage(event.target.value)
+                      if (!takesLanguage(datatype)) setDatatype("xsd:string")
+                    }}
                   />
                 )}
               </Field>
               <Field label="Datatype">
                 {field => (
-                  <Select {...field} value={datatype} onChange={event => setDatatype(event.target.value)}>
+                  <Select {...field} value={datatype} onChange={event => chooseDatatype(event.target.value)}>
                     {[...new Set([...literalDatatypes, datatype])].map(name => (
                       <option key={name}>{name}</option>
                     ))}

@@ -187,13 +187,19 @@ test("a value gets the datatype that its property asks for, and a text its langu
   await userEvent.click(button("OK"))
   await screen.findByText("Say which language the value is in, such as “en”.")
   expect(document.activeElement).toBe(screen.getByLabelText(/Language Tag/))
+  await userEvent.keyboard("la")
   await userEvent.clear(screen.getByLabelText("Value"))
   await userEvent.selectOptions(screen.getByLabelText("Datatype"), "xsd:boolean")
   await userEvent.click(row("weight"))
   // Enter leads from the property to its value, and confirms that.
   await userEvent.keyboard("{Enter}42{Enter}")
   expect(onConfirm).toHaveBeenCalledWith(
-    expect.objectContaining({ propertyIri: iri("weight"), targetLabel: "42", datatype: "xsd:integer" }),
+    expect.objectContaining({
+      propertyIri: iri("weight"),
+      targetLabel: "42",
+      datatype: "xsd:integer",
+      language: "",
+    }),
   )
 })
 
