@@ -192,6 +192,12 @@ test.each([
     true,
   ],
   ["ClassAssertion(DataMinCardinality(3 :p xsd:boolean) :a)", true],
+  // A known value is one of them.
+  ['ClassAssertion(DataMinCardinality(2 :p) :a) DataPropertyAssertion(:p :a "x")', false],
+  [
+    'ClassAssertion(DataMinCardinality(3 :p xsd:boolean) :a) DataPropertyAssertion(:p :a "true"^^xsd:boolean)',
+    true,
+  ],
   [
     'ClassAssertion(DataMinCardinality(4 :p) :a) DataPropertyRange(:p DataOneOf("0.5"^^xsd:decimal "1.5"^^xsd:decimal "x"))',
     true,

@@ -99,18 +99,19 @@ export class LinkRules {
     const all = links.of(prototype)
     for (const { property, filler, count } of several.get(prototype) ?? []) {
       const linked: number[] = []
-      let [ones, others] = [0, 0]
+      let areAllNamed = true
+      // Each of the several values is in the largest set; other links may lead to one of them.
+      let mostValues = 0
       for (let link = 0; link < all.length; link += LINK) {
         const target = all[link + TARGET]!
         if (all[link] !== property || !this.#prototypes.isIn(target, filler)) continue
         linked.push(target)
         const values = valueCounts.get(target)
-        if (values && values.count < count) this.#thinking.hold(NOTHING)
-        else if (values?.isOpen) this.#terms.doubts.add("values")
-        if (individuals.has(target)) ones++
-        else others++
+        mostValues = Math.max(mostValues, values?.count ?? Number.POSITIVE_INFINITY)
+        if (values?.isOpen) this.#terms.doubts.add("values")
+        areAllNamed &&= individuals.has(target)
       }
-      if (ones > 0 && others === 0) this.#thinking.hold(NOTHING)
+      if (linked.length > 0 && (areAllNamed || mostValues < count)) this.#thinking.hold(NOTHING)
       // What is known of all that the links lead to, such as a range, holds for each of the several things.
       const general = this.#prototypes.of(filler)
       const areIn = (concept: number) =>
