@@ -83,7 +83,7 @@ interface DlQueryResultGroupProps {
 }
 
 function DlQueryResultGroup({ type, entries, filter }: DlQueryResultGroupProps) {
-  const { openByIri } = useEditorScreenStore().getState()
+  const { openSearchResult } = useEditorScreenStore().getState()
   const known = DL_QUERY_TYPES.find(({ id }) => id === type)
   const Icon = known ? icons[known.id] : ScanSearch
   const shown = entries.filter(({ label }) => hasWords(label, filter.trim()))
@@ -110,7 +110,9 @@ function DlQueryResultGroup({ type, entries, filter }: DlQueryResultGroupProps) 
             <button
               type="button"
               className="truncate text-left select-text hover:text-accent hover:underline"
-              onClick={() => openByIri(iri)}
+              onClick={() =>
+                openSearchResult({ id: iri, label, type: type === "individual" ? "INDIVIDUAL" : "CLASS" })
+              }
             >
               {label}
             </button>
