@@ -122,7 +122,11 @@ export function createCollaborationState(ownUserId: () => string) {
   }
 
   function handleLock({ type, nodeId, userId, username, expiresAt, timestamp, error }: LockMessage): void {
-    if (type === "LOCK_ACQUIRED") setLock(nodeId, { nodeId, userId, username, expiresAt, timestamp })
+    if (type === "LOCK_ACQUIRED") {
+      // The clocks of two computers differ.
+      const ahead = timestamp === undefined ? 0 : Date.now() - timestamp
+      setLock(nodeId, { nodeId, userId, username, expiresAt: expiresAt && expiresAt + ahead, timestamp })
+    }
     if (type === "LOCK_RELEASED" || type === "LOCK_EXPIRED" || type === "LOCK_FORCE_RELEASE") {
       setLock(nodeId, undefined)
     }

@@ -5,6 +5,7 @@ import { apiClient } from "../core/apiClient.ts"
 import { postToPage } from "../core/hostEnvironment.ts"
 import { createSession } from "../core/session.ts"
 import { appliedChange } from "../core/testChange.ts"
+import { lockOfOther } from "./collaborationState.ts"
 import { createCollaboration } from "./createCollaboration.ts"
 import { describeChangeType } from "./describeRemoteEdits.ts"
 import type { LiveClient } from "./liveConnection.ts"
@@ -205,6 +206,10 @@ test("locks are shown as the broker grants them, and a refusal only to who asked
   expect(store.getState().locks.get("Pizza")).toMatchObject({ userId: "me", expiresAt: 5 })
   releaseLock("Pizza")
   expect(store.getState().locks.size).toBe(0)
+  // The server's clock is years behind.
+  const times = { timestamp: 1000, expiresAt: 31_000 }
+  say("/topic/locks/p", { type: "LOCK_ACQUIRED", nodeId: "Soup", userId: "ana", ...times })
+  expect(lockOfOther(store.getState().locks, "Soup", "me")).toBeDefined()
   say("/topic/locks/p", { type: "LOCK_DENIED", nodeId: "Soup", userId: "ana", username: "Ben" })
   say("/topic/locks/p", { type: "LOCK_DENIED", nodeId: "Soup", userId: "me", username: "Ben" })
   expect(notices()).toEqual(["Locked by Ben"])
