@@ -1,4 +1,4 @@
-import { announceAnswer } from "../core/committedChanges.ts"
+import { announceAnswer, noteEditUnderWay } from "../core/committedChanges.ts"
 import { delay } from "../core/delay.ts"
 import { readField } from "../core/readField.ts"
 import { changeTrackingService } from "../editing/undo/changeTrackingService.ts"
@@ -84,10 +84,11 @@ async function applyReviewGroup(
   chat.follow({ type: "decided", entryId, groupId, decision: "applying" })
   const start = performance.now()
   try {
-    const result = await applyProposalGroup(sessionId, groupId, summaryLine(explanation)).catch(error =>
+    const applying = applyProposalGroup(sessionId, groupId, summaryLine(explanation)).catch(error =>
       wasAppliedAfterAll(projectId, groupId, error),
     )
-    const { appliedRanges = [], remappedPendingGroups = [], change } = result
+    noteEditUnderWay(applying)
+    const { appliedRanges = [], remappedPendingGroups = [], change } = await applying
     console.log(
       `[CodeAssistant] [PERF] apply group=${groupId} response=${Math.round(performance.now() - start)}ms siblings=${remappedPendingGroups.length}`,
     )

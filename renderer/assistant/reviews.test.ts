@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { ProposedEdit } from "../../protocol/routes/assistant.ts"
 import { apiClient } from "../core/apiClient.ts"
+import { editsAnswered } from "../core/committedChanges.ts"
 import { readText } from "../core/readField.ts"
 import { mutationService } from "../editing/mutationService.ts"
 import { createProject, startOwnServer, storeFile } from "../editor/model/testScreen.ts"
@@ -110,7 +111,11 @@ test("whether a group was applied is asked of the history, after a lost answer a
     if (String(request[0]).endsWith("/apply")) throw new TypeError("The connection broke")
     return answer
   })
-  await applyGroup(chat, "review", ids[0]!)
+  const applied = applyGroup(chat, "review", ids[0]!)
+  // Undo pressed meanwhile means this edit.
+  expect(await editsAnswered()).toBe(true)
+  expect(await comments()).toContain('"two"')
+  await applied
   loseAnswers.mockRestore()
   expect(standing(chat)).toEqual(["applied"])
   expect(await comments()).toEqual(['"two"', '"one"', '"one"'])
