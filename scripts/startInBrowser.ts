@@ -1,3 +1,4 @@
+import { hostname } from "node:os"
 import { join } from "node:path"
 import { askServer } from "./askServer.ts"
 import { createExampleProject } from "./exampleProject.ts"
@@ -25,9 +26,8 @@ if (session) {
   await createExamples(session.jwt)
   console.log(`Sign in as “${username}” with the password ${password}`)
 } else console.log(`Sign in as “${username}” with your password.`)
-console.log(
-  `From another computer, lead the port here first: ssh -L ${new URL(address).port}:localhost:${new URL(address).port} …`,
-)
+const { port } = new URL(address)
+console.log(`On another computer, run this first: ssh -L ${port}:localhost:${port} ${hostname()}`)
 
 async function createExamples(token: string): Promise<void> {
   const askSignedIn = askServer(address, token)
