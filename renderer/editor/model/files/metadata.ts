@@ -160,7 +160,8 @@ export const metadataGroup: ScreenGroup<MetadataGroup> = {
           throw error
         })
         request.set(applyOntologyMetadata(first))
-        // In the web settings the counts can be late by a minute.
+        // In the web settings the counts can be late by a minute, or there are no classes. The rest is there.
+        request.set({ isLoadingMetadata: false })
         for (let attempt = 0; attempt < 20 && !isDesktopApp() && !get().metadata?.classCount; attempt++) {
           if (!(await request.pause(3000))) return
           const answer = await readMetadata(request, true).catch(() => null)

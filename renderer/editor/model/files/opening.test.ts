@@ -97,12 +97,16 @@ test.each([
 })
 
 test("an ontology without classes is open at once", async () => {
-  const requests = answerRequests({ ...lists, [topLevel]: () => ({ classes: [], topLevelTotal: 0 }) })
+  const requests = answerRequests({
+    ...lists,
+    [topLevel]: () => ({ classes: [], topLevelTotal: 0 }),
+    "GET /api/ontology/metadata": () => ({ classCount: 0 }),
+  })
   const { store, shown, open } = openScreen()
   await open("a")
   await vi.advanceTimersByTimeAsync(10_000)
   expect(shown()).toEqual([])
-  expect(store.getState().isLoadingOntology).toBe(false)
+  expect(store.getState()).toMatchObject({ isLoadingOntology: false, isLoadingMetadata: false })
   expect(requests.filter(({ name }) => name.startsWith(topLevel))).toHaveLength(1)
 })
 
