@@ -1,18 +1,19 @@
 import type { WorkspaceRole } from "../../protocol/roles.ts"
 import { withoutPerson, withWorkspaceMember } from "../projects/members.ts"
 import type { ProjectRecord } from "../projects/Project.ts"
-import type { ProjectStore } from "../projects/ProjectStore.ts"
+import type { ProjectStore, Release } from "../projects/ProjectStore.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
-import type { Services } from "../Services.ts"
 import type { WebServices } from "./WebServices.ts"
 
 /**
  * Changes of a workspace that its projects follow. Rights in projects count only for members of their workspace, so
  * each order below leaves nobody with more than they should have, also after a kill in between.
  */
-interface ChangingServices extends Pick<Services, "projects" | "release"> {
+interface ChangingServices {
   readonly web: WebServices
+  readonly projects: ProjectStore
+  readonly release: Release
 }
 
 export async function joinWorkspace(

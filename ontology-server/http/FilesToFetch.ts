@@ -5,13 +5,18 @@ import { join } from "node:path"
 import { pipeline } from "node:stream/promises"
 import { writeFlushed } from "../disk/replaceFile.ts"
 import { formats, type OntologyFormat } from "../owl/formats.ts"
-import type { Services } from "../Services.ts"
+import type { UnderWay } from "../UnderWay.ts"
 import { startFile } from "./startFile.ts"
 
 interface FileToFetch {
   readonly userId: string
   readonly fileName: string
   readonly format: OntologyFormat
+}
+
+interface Surroundings {
+  readonly dataFolder: string
+  readonly underWay: UnderWay
 }
 
 /** Older ones of the same person make room: no storage limit counts them, and nobody may fill the disk. */
@@ -25,7 +30,7 @@ export class FilesToFetch {
   /** By their names in the folder, the oldest first. */
   readonly #files = new Map<string, FileToFetch>()
 
-  constructor({ dataFolder, underWay }: Services, name: string, keptFor: number) {
+  constructor({ dataFolder, underWay }: Surroundings, name: string, keptFor: number) {
     this.#folder = join(dataFolder, name)
     this.#keptFor = keptFor
     // What an earlier run left behind belongs to nobody any more.

@@ -251,7 +251,6 @@ export class SharedOntology extends OpenOntology {
     return isSaved ? 0 : Math.max(1, this.#unsaved.size)
   }
 
-  /** Some changes could not be read from the log: this is what remains without them. Only until somebody has looked at it. */
   get damage(): Damage | undefined {
     return this.#damage
   }
