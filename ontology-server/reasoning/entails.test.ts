@@ -2,6 +2,9 @@ import { expect, test } from "vitest"
 import { isLogicalAxiom, type OwlAxiom } from "../owl/axioms.ts"
 import { readFunctional } from "../owl/readFunctional.ts"
 import { canDecide, decide, entails, outside } from "./entails.ts"
+import { inclusionsOf } from "./rules/inclusionsOf.ts"
+import { randomAxioms } from "./testRandomAxioms.ts"
+import { SmallWorld } from "./testSmallWorld.ts"
 
 const read = (axioms: string): OwlAxiom[] =>
   [...readFunctional(`Prefix(:=<x:>) Ontology(${axioms})`).axioms()].filter(isLogicalAxiom)
@@ -267,4 +270,20 @@ test.each([
   "HasKey(:A () ())",
 ])("%s lies outside", axiom => {
   expect(outside(read(axiom))).toEqual(read(axiom))
+})
+
+test("nothing follows that is false in a world where the axioms hold", () => {
+  let count = 0
+  for (let seed = 0; seed < 300; seed++) {
+    const world = new SmallWorld(seed)
+    // Each third seed speaks of data.
+    const possible = read(randomAxioms(seed * 3, 60).join("\n")).filter(axiom => world.holds(axiom))
+    const axioms = possible.slice(0, 8)
+    for (const statement of read(randomAxioms(seed * 3 + 3000, 20).join("\n"))) {
+      if (!inclusionsOf(statement) || !entails(axioms, statement)) continue
+      count++
+      expect(world.holds(statement), `seed ${seed}, ${JSON.stringify(statement)}`).toBe(true)
+    }
+  }
+  expect(count).toBeGreaterThan(100)
 })
