@@ -351,7 +351,7 @@ export function codeView(library: string): GuideSection {
         title: "What is possible",
         items: [
           "Read files of any size: a very large text is shown in pages.",
-          "Compare formats: the view stays at the same class when you change to another one.",
+          "Compare formats: press another one to see how it says the same.",
           "See at a glance which lines are references: they are marked.",
           "Press a line's number to go there.",
         ],
