@@ -42,6 +42,25 @@ test("a long text that is announced and never sent takes nothing from the others
   for (const sending of announced) sending.destroy()
 })
 
+test("large texts may come without a word on their length, and very many small things may not come at all", async () => {
+  const { port } = await webServer({ ann: "OWNER" })
+  const send = (body: string) =>
+    new Promise<number | undefined>((resolve, reject) => {
+      const headers = { Authorization: `Bearer ${tokenFor("ann")}`, "Transfer-Encoding": "chunked" }
+      const path = "/api/ontology/upload/notes"
+      request({ port, host: "127.0.0.1", path, method: "POST", headers }, answer => {
+        answer.resume().on("end", () => resolve(answer.statusCode))
+      })
+        .on("error", reject)
+        .end(body)
+    })
+  const text = `# ${"long ".repeat(1_000_000)}\n<http://x.org/> a <http://www.w3.org/2002/07/owl#Ontology> .`
+  const fileData = `data:text/turtle;base64,${Buffer.from(text).toString("base64")}`
+  expect(await send(JSON.stringify({ fileName: "notes.ttl", fileData }))).toBe(200)
+  // Taking them over from the thread that has read them would hold up everybody.
+  expect(await send(`{"fileName":"notes.ttl","more":[0${",0".repeat(3_000_000)}]}`)).toBe(413)
+})
+
 test("a request that hardly gets on is cut off", async () => {
   const server = createServer(request => giveUpLater(request, { after: 50, unlessBytes: 1000 }))
   await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))

@@ -3,6 +3,7 @@ import { runInThread } from "../owl/runInThread.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import { SharedRoom } from "../SharedRoom.ts"
+import { timeSlices } from "../timeSlices.ts"
 import type { Route } from "./Router.ts"
 
 const megabyte = 1024 * 1024
@@ -11,7 +12,7 @@ const longestText = 500 * megabyte
 const longestUsual = megabyte
 const longestStrangers = 64 * 1024
 /** Longer ones hold a large text, which is read in a thread of its own. */
-const largeBody = 20_000_000
+const largeBody = 5_000_000
 /** For what is being read or answered. A read text takes several times its length. */
 const room = new SharedRoom({
   all: { size: 800 * megabyte, keptForShort: 200 * megabyte },
@@ -66,6 +67,8 @@ export async function readBody(
       chunks = []
     }
   }
+  // Some senders do not say ahead how much it will be.
+  if (length > largeBody) large ??= await inShared(chunks, length)
   try {
     if (large) return await runInThread("parseRecord", large)
     const text = Buffer.concat(chunks).toString("utf8")
@@ -74,6 +77,18 @@ export async function readBody(
     if (error instanceof Refusal) throw error
     throw new Refusal("invalid", "The body of this request is no valid JSON.")
   }
+}
+
+async function inShared(chunks: readonly Uint8Array[], length: number): Promise<Uint8Array> {
+  const whole = new Uint8Array(new SharedArrayBuffer(length))
+  const pause = timeSlices()
+  let place = 0
+  for (const chunk of chunks) {
+    whole.set(chunk, place)
+    place += chunk.length
+    if (pause.isDue) await pause.take()
+  }
+  return whole
 }
 
 /**

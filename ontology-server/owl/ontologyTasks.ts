@@ -1,3 +1,4 @@
+import { Refusal } from "../Refusal.ts"
 import type { OntologyFormat } from "./formats.ts"
 import { Ontology, type PackedOntology } from "./Ontology.ts"
 import { ontologyBytes } from "./ontologyText.ts"
@@ -5,6 +6,8 @@ import { parseOntology } from "./parseOntology.ts"
 
 /** Large texts are kept as bytes that every thread can read without a copy. */
 const largeText = 1_000_000
+/** Whoever has asked for a record takes it over value by value, and lets nobody else have a turn meanwhile. */
+const mostValues = 2_000_000
 
 function shared(bytes: Uint8Array): Uint8Array {
   const copy = new Uint8Array(new SharedArrayBuffer(bytes.length))
@@ -20,9 +23,13 @@ export function bufferOn({ buffer, byteOffset, byteLength }: Uint8Array): Buffer
 export const ontologyTasks = {
   /** A JSON record whose large texts come as bytes. */
   parseRecord(bytes: Uint8Array): unknown {
-    return JSON.parse(bufferOn(bytes).toString(), (_, value) =>
-      typeof value === "string" && value.length > largeText ? shared(Buffer.from(value)) : value,
-    )
+    let count = 0
+    const record = JSON.parse(bufferOn(bytes).toString(), (_, value) => {
+      count++
+      return typeof value === "string" && value.length > largeText ? shared(Buffer.from(value)) : value
+    })
+    if (count > mostValues) throw new Refusal("tooLarge", "This is too much to be sent at once.")
+    return record
   },
 
   read(

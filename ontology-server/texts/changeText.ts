@@ -75,7 +75,8 @@ export async function changeText(
   if (changed.size === 0) return []
   if (!patchers[format]) return undefined
   if (known && known.edits.length > 0 && known.fingerprint === ontology.fingerprint) return [known.edits]
-  if (text.length <= longestAtOnce) return patchText(text, format, ontology, changed)
+  if (text.length <= longestAtOnce && changed.size <= mostAtOnce)
+    return patchText(text, format, ontology, changed)
   const edits =
     blocks && changed.size <= mostAtOnce ? patchBlocks(blocks, format, ontology, changed) : undefined
   if (edits) return [edits]
@@ -109,6 +110,11 @@ export async function textFor(
   return EditedText.of((await layOutText(text, format, read().ontology)).text)
 }
 
+/** What a text says may be little, and what it is to say very much. */
+function isShort(text: Buffer, { size }: Ontology): boolean {
+  return text.length <= longestAtOnce && size <= mostAtOnce
+}
+
 interface LaidOutText {
   readonly text: Uint8Array
   /** Most people will want to know: the old text looked otherwise. */
@@ -121,7 +127,7 @@ export async function layOutText(
   format: OntologyFormat,
   ontology: Ontology,
 ): Promise<LaidOutText> {
-  if (text.length <= longestAtOnce) return layOut(text, format, ontology)
+  if (isShort(text, ontology)) return layOut(text, format, ontology)
   const packed = ontology.pack(false)
   return inThread("layOut", await EditedText.of(text).copy(), format, packed)
 }
@@ -148,7 +154,7 @@ function isUnlike(text: Buffer, now: Buffer): boolean {
 
 /** Whether a text says what the ontology says at the moment of the call. */
 export async function isTextOf(text: Buffer, format: OntologyFormat, ontology: Ontology): Promise<boolean> {
-  if (text.length <= longestAtOnce) return saysTheSame(text, format, ontology)
+  if (isShort(text, ontology)) return saysTheSame(text, format, ontology)
   const packed = ontology.pack(false)
   return inThread("compare", await EditedText.of(text).copy(), format, packed)
 }
