@@ -25,6 +25,7 @@ test("a citation is one change, the next one of its key replaces it, and nothing
   expect((await remove()).status).toBe(200)
   expect(await text()).toBe(before)
   expect((await remove()).body).toMatchObject({ success: true })
+  expect((await insert("Again")).status).toBe(200)
   expect(
     (await ask("POST", "/api/citations/{pid}/insert", { citation: food, format: "turtle" })).status,
   ).toBe(400)

@@ -15,6 +15,7 @@ export function citationRoutes(router: Router, services: Services): void {
     const change = await open.commit(cite(open.ontology, iri, axioms), {
       user,
       label: "Insert citation",
+      forgets: true,
       entityIri: iri,
       operations: [{ operationType: "insertCitation", operationData: { iri } }],
     })
