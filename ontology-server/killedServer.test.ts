@@ -1,37 +1,15 @@
-import { type ChildProcess, spawn } from "node:child_process"
 import { once } from "node:events"
 import { statSync } from "node:fs"
 import { join } from "node:path"
-import { createInterface } from "node:readline"
 import { setTimeout as wait } from "node:timers/promises"
-import { fileURLToPath } from "node:url"
-import { expect, onTestFinished, test } from "vitest"
+import { expect, test } from "vitest"
 import { tokenFor, tokenSecret } from "./testPeople.ts"
+import { desktop, startProcess } from "./testProcess.ts"
 import { temporaryFolder, testServer } from "./testServer.ts"
 import { create, inDraft, iri, teamWithPets } from "./testTeam.ts"
 
-const program = fileURLToPath(new URL("./program.ts", import.meta.url))
 const x = (name: string) => `http://x.org/p#${name}`
 const kills = 4
-const desktop = "--kelvarin.desktop.mode=true"
-
-/** A server in a process of its own, which can be killed. */
-async function startProcess(
-  dataFolder: string,
-  ...settings: readonly string[]
-): Promise<{ child: ChildProcess; address: string }> {
-  const child = spawn(
-    process.execPath,
-    ["--import", import.meta.resolve("tsx"), program, `--kelvarin.data.dir=${dataFolder}`, ...settings],
-    { stdio: ["ignore", "pipe", "ignore"], env: { ...process.env, JWT_SECRET: tokenSecret } },
-  )
-  onTestFinished(() => void child.kill("SIGKILL"))
-  for await (const line of createInterface({ input: child.stdout })) {
-    const port = /port (\d+)/.exec(line)?.[1]
-    if (port) return { child, address: `http://127.0.0.1:${port}` }
-  }
-  throw new Error("The server did not start.")
-}
 
 test("nothing that was answered is lost when the server is killed while people edit, undo and save", async () => {
   const dataFolder = await temporaryFolder()

@@ -1,0 +1,235 @@
+import { between, type Names, none, shared, taking, union, without } from "./drafts/testDraftModel.ts"
+import { namesIn } from "./testStatements.ts"
+
+export interface Effect {
+  readonly added: Names
+  readonly removed: Names
+}
+export const takeBack = (stated: Names, { added, removed }: Effect) => union(without(stated, added), removed)
+export const makeAgain = (stated: Names, { added, removed }: Effect) => union(without(stated, removed), added)
+
+/** Whether something that builds on it has to go first. */
+export function isBuiltOn(stated: Names, { added, removed }: Effect): boolean {
+  const left = without(stated, added)
+  const begun = [...added].flatMap(each => (each.startsWith("Declaration") ? namesIn(each) : []))
+  return (
+    without(added, stated).size + shared(removed, stated).size > 0 ||
+    [...left].some(each => namesIn(each).some(name => begun.includes(name)))
+  )
+}
+
+/** An ontology as somebody sees it. */
+interface Copy {
+  readonly stated: Names
+  /** What is left of the steps that can be undone there, by their ids. */
+  readonly steps: ReadonlyMap<string, Effect>
+}
+
+/** A private draft, and what its author has asked others to review. */
+interface Draft extends Copy {
+  /** What it knows of what everybody sees. */
+  readonly base: Names
+  readonly request?: ReviewRequest | undefined
+}
+
+interface ReviewRequest {
+  readonly id: string
+  readonly base: Names
+  readonly stated: Names
+  /** What the author has changed in the draft since. */
+  readonly since: Names
+}
+
+/** What an ontology must say: to everybody, and to each user who has a draft. */
+export interface State {
+  readonly everybodys: Copy
+  readonly drafts: Readonly<Record<string, Draft>>
+}
+
+/** Whose draft is meant; empty for what everybody sees. */
+export type Place = string
+
+export const copyAt = ({ everybodys, drafts }: State, place: Place): Copy =>
+  place ? drafts[place]! : everybodys
+
+export function newState(stated: Names, authors: readonly string[]): State {
+  const everybodys = { stated, steps: new Map() }
+  return { everybodys, drafts: Object.fromEntries(authors.map(author => [author, newDraft(stated)])) }
+}
+
+const newDraft = (base: Names): Draft => ({ base, stated: base, steps: new Map() })
+
+const withDraft = (state: State, author: string, draft: Draft): State => ({
+  ...state,
+  drafts: { ...state.drafts, [author]: draft },
+})
+
+/** Somebody edits. */
+export function edited(state: State, place: Place, stated: Names): State {
+  const draft = state.drafts[place]
+  if (!draft) return { ...state, everybodys: { ...state.everybodys, stated } }
+  const { request } = draft
+  const since = request && between(request.since, between(draft.stated, stated))
+  return withDraft(state, place, { ...draft, stated, request: request && { ...request, since: since! } })
+}
+
+/** What was done between both can be undone. */
+export function withStep(before: State, after: State, place: Place, id: string): State {
+  const [{ stated: old }, copy] = [copyAt(before, place), copyAt(after, place)]
+  const effect = { added: without(copy.stated, old), removed: without(old, copy.stated) }
+  const steps = new Map([...copy.steps, [id, effect]])
+  return place
+    ? withDraft(after, place, { ...after.drafts[place]!, steps })
+    : { ...after, everybodys: { ...copy, steps } }
+}
+
+/** A draft knows what everybody says of these names, and says `stated` of them. */
+function learned(draft: Draft, names: Names, everybodys: Names, stated: Names): Draft {
+  const [base, said] = [taking(draft.base, names, everybodys), taking(draft.stated, names, stated)]
+  const wanted = shared(between(base, said), names)
+  const left = ({ added, removed }: Effect) => ({
+    added: without(added, names),
+    removed: without(removed, names),
+  })
+  const { request } = draft
+  return {
+    base,
+    stated: said,
+    steps: new Map([...draft.steps].map(([id, effect]) => [id, left(effect)])),
+    request: request && { ...request, since: union(without(request.since, names), wanted) },
+  }
+}
+
+/** A draft without changes of its own is what everybody sees. */
+export function inStep(state: State): State {
+  return Object.entries(state.drafts)
+    .filter(([, draft]) => between(draft.stated, draft.base).size === 0)
+    .reduce((all, [author]) => caughtUp(all, author), state)
+}
+
+/** The author knows what everybody sees, and keeps what nobody else has changed. */
+export function caughtUp(state: State, author: string): State {
+  const [draft, { stated }] = [state.drafts[author]!, state.everybodys]
+  return withDraft(state, author, learned(draft, between(draft.base, stated), stated, stated))
+}
+
+export type Choice = "mine" | "theirs" | "both"
+
+interface Outcome {
+  readonly conflicts: readonly string[]
+  readonly becomes: State
+}
+
+export function pulled(state: State, author: string, choice: Choice): Outcome {
+  const [draft, { stated }] = [state.drafts[author]!, state.everybodys]
+  const { merged, met, conflicts } = settle(draft.base, draft.stated, stated, choice)
+  const names = union(between(draft.base, stated), met)
+  return { conflicts, becomes: withDraft(state, author, learned(draft, names, stated, merged)) }
+}
+
+export function published(state: State, author: string, choice: Choice): Outcome {
+  const [draft, everybodys] = [state.drafts[author]!, state.everybodys]
+  const { merged, conflicts } = settle(draft.base, draft.stated, everybodys.stated, choice)
+  const names = union(between(draft.stated, draft.base), between(everybodys.stated, merged))
+  const { request, ...after } = learned(draft, names, merged, merged)
+  const reviewed = request && {
+    ...request,
+    base: taking(request.base, names, merged),
+    stated: taking(request.stated, names, merged),
+  }
+  const becomes = withDraft(state, author, { ...after, request: reviewed })
+  return { conflicts, becomes: { ...becomes, everybodys: { ...everybodys, stated: merged } } }
+}
+
+export function approved(state: State, author: string, choice: Choice): Outcome {
+  const { everybodys } = state
+  const { request, ...draft } = state.drafts[author]!
+  const isPublic = between(request!.base, request!.stated).size === 0
+  const copy = isPublic ? newDraft(everybodys.stated) : request!
+  const { merged, conflicts } = settle(copy.base, copy.stated, everybodys.stated, choice)
+  // What the reviewer decides against stays in the draft.
+  const accepted = without(between(copy.base, copy.stated), between(copy.stated, merged))
+  const names = union(between(everybodys.stated, merged), accepted)
+  const stated = taking(merged, request!.since, draft.stated)
+  const becomes = withDraft(state, author, learned(draft, names, merged, stated))
+  return { conflicts, becomes: { ...becomes, everybodys: { ...everybodys, stated: merged } } }
+}
+
+/** The author has once more what was published and taken out again. */
+export function restored(state: State, author: string, { added, removed }: Effect): State {
+  const [draft, { stated }] = [state.drafts[author]!, state.everybodys]
+  return withDraft(state, author, learned(draft, union(added, removed), stated, added))
+}
+
+export function discarded(state: State, author: string): State {
+  const { request } = state.drafts[author]!
+  const draft = newDraft(state.everybodys.stated)
+  return withDraft(state, author, { ...draft, request: request && { ...request, since: none } })
+}
+
+/** Others can review the draft as it is now. */
+export function raised(state: State, author: string, id: string): State {
+  const draft = state.drafts[author]!
+  const { base, stated } = draft
+  return withDraft(state, author, { ...draft, request: { id, base, stated, since: none } })
+}
+
+/** About what a statement is; nobody decides about comments. */
+function subjectOf(statement: string): string {
+  const names = namesIn(statement)
+  if (statement.startsWith("Comment")) return "other"
+  if (statement.startsWith("ClassAssertion") || statement.startsWith("ObjectPropertyAssertion"))
+    return names[1] ?? names[0]!
+  return names[0]!
+}
+
+/**
+ * What two copies become that both began as `base`; `choice` decides about what both have changed. `met` is what both differ in
+ * where the others have changed something.
+ */
+function settle(base: Names, mine: Names, theirs: Names, choice: Choice) {
+  const isDeclared = (side: Names, name: string) =>
+    [...side].some(each => each.startsWith("Declaration(") && namesIn(each)[0] === name)
+  const removerOf = (name: string) => {
+    if (!isDeclared(base, name) || isDeclared(mine, name) === isDeclared(theirs, name)) return undefined
+    return isDeclared(mine, name) ? "theirs" : "mine"
+  }
+  const items = new Map<string, { mine: string[]; theirs: string[] }>()
+  for (const statement of between(mine, theirs)) {
+    const by = base.has(statement) === mine.has(statement) ? "theirs" : "mine"
+    const isAdded = !base.has(statement)
+    const removed = namesIn(statement).filter(name => {
+      const remover = removerOf(name)
+      return remover && (remover === by) !== isAdded
+    })
+    for (const item of removed.length > 0 ? removed : [subjectOf(statement)]) {
+      const found = items.get(item) ?? { mine: [], theirs: [] }
+      items.set(item, found)
+      found[by].push(statement)
+    }
+  }
+  const goes = new Set<string>()
+  const conflicts: string[] = []
+  const met = new Set<string>()
+  for (const [item, changed] of items) {
+    const isBoth = changed.mine.length > 0 && changed.theirs.length > 0
+    if (isBoth && item !== "other") conflicts.push(item)
+    if (changed.theirs.length > 0)
+      for (const statement of [...changed.mine, ...changed.theirs]) met.add(statement)
+    const chosen = !isBoth
+      ? changed.mine.length > 0
+        ? "mine"
+        : "theirs"
+      : item === "other"
+        ? "both"
+        : choice
+    for (const statement of [...changed.mine, ...changed.theirs])
+      if (
+        chosen === "both"
+          ? !removerOf(item) && base.has(statement)
+          : !(chosen === "mine" ? mine : theirs).has(statement)
+      )
+        goes.add(statement)
+  }
+  return { conflicts, met, merged: without(union(mine, theirs), goes) }
+}
