@@ -33,7 +33,7 @@ export async function trackedChange(open: OpenOntology, entry: HistoryEntry): Pr
   const rollbacks = rollbacksOf(open, entry)
   return {
     id: set.id,
-    changeType: published === undefined ? (operationType ?? set.label) : changesPublished(published),
+    changeType: published === undefined ? changeTypeOf(set, operationType) : changesPublished(published),
     ...(operationType !== undefined && { operationType }),
     ...(entityIRI !== undefined && { entityIRI }),
     // A draft is known by its title, not by what happens to stand first in it.
@@ -56,6 +56,13 @@ export async function trackedChange(open: OpenOntology, entry: HistoryEntry): Pr
             ...(rollbacks.has(id) && { revertedBy: rollbacks.get(id)?.user.name }),
           })),
   }
+}
+
+function changeTypeOf({ previousIri, label }: ChangeSet, operationType: string | undefined): string {
+  if (previousIri !== undefined) return "rename"
+  // These operations say nothing to people.
+  const isNamed = operationType !== undefined && ![axiomRollback, "bulkGraphEdit"].includes(operationType)
+  return isNamed ? operationType : label
 }
 
 function changesPublished(count: number): string {

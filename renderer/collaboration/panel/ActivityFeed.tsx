@@ -12,6 +12,7 @@ import { ChangeDetailPane } from "./ChangeDetailPane.tsx"
 import {
   changeTypeColorClass,
   changeTypePrefix,
+  changeWords,
   formatActivityAge,
   formatClockTime,
   joined,
@@ -187,7 +188,7 @@ function FeedRow({
       <span className="min-w-0 flex-1">
         {entityLabel && <span className="block truncate font-medium">{entityLabel}</span>}
         <span className="block truncate text-sm text-muted">
-          {joined(changeType, username, formatClockTime(timestamp))}
+          {joined(changeWords(changeType), username, formatClockTime(timestamp))}
         </span>
       </span>
       {commentCount > 0 && (

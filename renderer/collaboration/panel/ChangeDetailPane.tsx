@@ -8,7 +8,7 @@ import type {
 import { Button } from "../../ui/Button.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { TextArea } from "../../ui/TextArea.tsx"
-import { formatClockTime, isRollbackRecord, joined } from "./feedTexts.ts"
+import { changeWords, formatClockTime, isRollbackRecord, joined } from "./feedTexts.ts"
 import type { PanelAction } from "./useChangeFeed.ts"
 
 interface ChangeDetailPaneProps {
@@ -61,7 +61,7 @@ export function ChangeDetailPane(props: ChangeDetailPaneProps) {
         <IconButton size="small" label="Close" icon={<X size={13} />} onClick={props.onClose} />
       </header>
       <div className="rounded border border-line bg-sunken px-2 py-1 wrap-break-word">
-        <b className="font-semibold">{changeType}</b>
+        <b className="font-semibold">{changeWords(changeType)}</b>
         {oldValue && newValue && (
           <div>
             <del className="text-error">{oldValue}</del> →{" "}

@@ -10,7 +10,7 @@ import { appliedChange } from "../../core/testChange.ts"
 import { answerRequests } from "../../editor/model/testRequests.ts"
 import { CollaborationProvider } from "../CollaborationContext.tsx"
 import { CollaborationPanel } from "./CollaborationPanel.tsx"
-import { actionOf, changeTypePrefix, formatActivityAge, formatClockTime } from "./feedTexts.ts"
+import { actionOf, changeTypePrefix, changeWords, formatActivityAge, formatClockTime } from "./feedTexts.ts"
 import { draggedPlace, firstPlace, type PanelStage, placeFor } from "./panelPlace.ts"
 
 const window700 = { width: 1280, height: 700 }
@@ -45,6 +45,13 @@ test("times and ages", () => {
   expect(ages).toEqual(["Just now", "1m ago", "1h ago", "72h ago"])
   expect([formatClockTime(undefined), formatClockTime("soon")]).toEqual(["", ""])
 })
+
+test.each([
+  ["updateClassLabel", "Update class label"],
+  ["addGCAUnion", "Add gca union"],
+  ["rename", "Rename"],
+  ["2 changes published", "2 changes published"],
+])("an edit named %s is told as “%s”", (changeType, words) => expect(changeWords(changeType)).toBe(words))
 
 const changes = (names: string): TrackedChange[] =>
   names.split("").map(name => ({

@@ -20,6 +20,13 @@ export function changeTypeColorClass(changeType?: string): string {
   return kindOf(changeType)?.color ?? "text-warning"
 }
 
+/** The server names a single edit by its operation: "updateClassLabel" is told as "Update class label". */
+export function changeWords(changeType = ""): string {
+  if (!/^[a-z]+[A-Za-z]*$/.test(changeType)) return changeType
+  const words = changeType.replace(/(?<=[a-z])(?=[A-Z])|(?<=[A-Z])(?=[A-Z][a-z])/g, " ").toLowerCase()
+  return words.charAt(0).toUpperCase() + words.slice(1)
+}
+
 export function actionOf({ changeType, operationType }: TrackedChange): RollbackRequest["action"] {
   return kindOf(changeType ?? operationType)?.action ?? "modified"
 }
@@ -43,7 +50,7 @@ export function formatActivityAge(lastActivity: number | undefined, now = Date.n
   return minutes < 60 ? `${minutes}m ago` : `${Math.floor(minutes / 60)}h ago`
 }
 
-/** The parts that there are, as in "createClass · Ann · 10:15". */
+/** The parts that there are, as in "Create class · Ann · 10:15". */
 export function joined(...parts: readonly (string | undefined)[]): string {
   return parts.filter(Boolean).join(" · ")
 }
