@@ -24,7 +24,7 @@ export function whoChanged(
   const property = open.names.expand(op.property)
   let text: unknown = type === "updateAnnotation" ? op.oldValue : op.value
   let by: string | undefined
-  for (const { set } of open.history.about(iri)) {
+  for (const { set } of [...open.history.about(iri)].reverse()) {
     const edits = set.parts
       .flatMap(({ operations }) => operations)
       .map(

@@ -85,7 +85,7 @@ export function subChangesOf(content: readonly AxiomChanges[]): readonly SubChan
 /** Which axioms of a change set were taken back alone, by the ids of the sub-changes. */
 export function rollbacksOf({ history }: OpenOntology, entry: HistoryEntry): ReadonlyMap<unknown, ChangeSet> {
   if (entry.undone.size > 0) return new Map()
-  const rollbacks = history.about(entry.set.id).filter(({ undone }) => undone.size === 0)
+  const rollbacks = [...history.about(entry.set.id)].filter(({ undone }) => undone.size === 0).reverse()
   return new Map(
     rollbacks.flatMap(({ set }) =>
       (set.parts[0]?.operations ?? [])

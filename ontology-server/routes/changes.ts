@@ -53,16 +53,12 @@ export function changeRoutes(router: Router, services: Services): void {
     latest(params.pid, query.number("limit", 50)),
   )
   router.on("GET /api/ontology/{pid}/changes/entity", ({ params, query }) =>
-    latest(params.pid, mostChanges, history => {
+    latest(params.pid, mostChanges, function* (history) {
       const iris = history.irisOf(query.text("entityIRI"))
-      return history
-        .about(...iris)
-        .filter(({ set }) =>
-          set.parts.some(({ operations }) =>
-            operations.some(({ operationData }) => iris.includes(String(operationData.iri))),
-          ),
-        )
-        .reverse()
+      for (const entry of history.about(...iris)) {
+        const operations = entry.set.parts.flatMap(part => part.operations)
+        if (operations.some(({ operationData }) => iris.includes(String(operationData.iri)))) yield entry
+      }
     }),
   )
   router.on("GET /api/ontology/{pid}/changes/stats", async ({ params }) => {

@@ -197,13 +197,18 @@ export class ChangeHistory {
     }
   }
 
-  /** Those that say of an operation, a renaming or a deletion that it was about one of these, in the order in which they were made. */
-  about(...names: readonly string[]): HistoryEntry[] {
+  /**
+   * Those that say of an operation, a renaming or a deletion that it was about one of these, the last one made first. Whoever needs a few
+   * reads no more of what is packed.
+   */
+  *about(...names: readonly string[]): Generator<HistoryEntry> {
     const steps = names.flatMap(name => [...this.#earlierWords.find(name), ...(this.#about.get(name) ?? [])])
-    return this.#existing([...new Set(steps)].sort((one, other) => one - other)).filter(entry => {
-      const named = madeIn(entry) > this.#earlierCount || namedBy(entry.set)
-      return named === true || names.some(name => named.has(name))
-    })
+    for (const step of [...new Set(steps)].sort((one, other) => other - one)) {
+      const entry = this.#at(step)
+      if (!entry) continue
+      const named = step > this.#earlierCount || namedBy(entry.set)
+      if (named === true || names.some(name => named.has(name))) yield entry
+    }
   }
 
   /** The last ones that have renamed one entity, in the order in which they were made; none that are packed. */
@@ -282,9 +287,9 @@ export class ChangeHistory {
               operationType.startsWith("create") && operationData.iri === iri,
           )
         : gone?.includes(iri)
-    return this.about(iri).some(({ set, undone }) =>
-      set.parts.some((part, index) => hasEnded(part, undone.has(index))),
-    )
+    for (const { set, undone } of this.about(iri))
+      if (set.parts.some((part, index) => hasEnded(part, undone.has(index)))) return true
+    return false
   }
 
   /**
@@ -305,9 +310,9 @@ export class ChangeHistory {
 
   /** Whether an entity was deleted, and that was taken back. */
   hasComeBack(iri: Iri): boolean {
-    return this.about(iri).some(({ set, undone }) =>
-      set.parts.some(({ gone }, index) => undone.has(index) && gone?.includes(iri)),
-    )
+    for (const { set, undone } of this.about(iri))
+      if (set.parts.some(({ gone }, index) => undone.has(index) && gone?.includes(iri))) return true
+    return false
   }
 
   /** What the next undos take, the next one first. */

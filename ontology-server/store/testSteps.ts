@@ -55,7 +55,7 @@ export function toldBy(history: ChangeHistory) {
       [first, middle].map(each => [...history.since("undo", each), ...history.since("redo", each)]),
     names: history.namesSince(0),
     named: names.map(name => [
-      history.about(name),
+      [...history.about(name)],
       new Set(history.irisOf(name)),
       history.tellsOfEnd(name),
       history.hasComeBack(name),
