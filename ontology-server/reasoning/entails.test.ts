@@ -253,6 +253,12 @@ test.each([
     false,
   ],
   ["HasKey(:A () (:n)) SubClassOf(:B ObjectOneOf(:a :b))", "SubClassOf(:B :A)", false],
+  // Of two numbers one is not 2; the engine does not find that, and must not say that it is false.
+  [
+    "ClassAssertion(DataMinCardinality(2 :p xsd:integer) :a)",
+    'ClassAssertion(DataSomeValuesFrom(:p DataComplementOf(DataOneOf("2"^^xsd:integer))) :a)',
+    undefined,
+  ],
 ])("%s makes %s true in every case: %s", (axioms, statement, answer) => {
   expect(decide(read(axioms), read(statement)[0]!)).toBe(answer)
 })

@@ -95,23 +95,23 @@ export class LinkRules {
 
   /** Where there is more than one link there cannot be at most one, nor can all lead to the same individual. */
   #countLinks(prototype: number): void {
-    const { several, links, individuals, valueCounts } = this.#prototypes
+    const { several, links, individuals, valueCounts, spareValues } = this.#prototypes
     const all = links.of(prototype)
     for (const { property, filler, count } of several.get(prototype) ?? []) {
       const linked: number[] = []
       let areAllNamed = true
       // Each of the several values is in the largest set; other links may lead to one of them.
-      let mostValues = 0
+      let [mostValues, mostSpare] = [0, 0]
       for (let link = 0; link < all.length; link += LINK) {
         const target = all[link + TARGET]!
         if (all[link] !== property || !this.#prototypes.isIn(target, filler)) continue
         linked.push(target)
-        const values = valueCounts.get(target)
-        mostValues = Math.max(mostValues, values?.count ?? Number.POSITIVE_INFINITY)
-        if (values?.isOpen) this.#terms.doubts.add("values")
+        mostValues = Math.max(mostValues, valueCounts.get(target) ?? Number.POSITIVE_INFINITY)
+        mostSpare = Math.max(mostSpare, spareValues.get(target) ?? Number.POSITIVE_INFINITY)
         areAllNamed &&= individuals.has(target)
       }
       if (linked.length > 0 && (areAllNamed || mostValues < count)) this.#thinking.hold(NOTHING)
+      else if (linked.length > 0 && mostSpare < count) this.#terms.doubts.add("values")
       // What is known of all that the links lead to, such as a range, holds for each of the several things.
       const general = this.#prototypes.of(filler)
       const areIn = (concept: number) =>

@@ -50,7 +50,9 @@ export class Prototypes {
   readonly several = new Map<number, (LinkKind & { readonly count: number })[]>()
   /** The data value that a prototype is, and how many it may be when that can be counted. */
   readonly values = new Map<number, number>()
-  readonly valueCounts = new Map<number, { readonly count: number; readonly isOpen: boolean }>()
+  readonly valueCounts = new Map<number, number>()
+  /** From how many of these nothing more follows. */
+  readonly spareValues = new Map<number, number>()
   /** Those that nobody has thought about yet. */
   readonly fresh: number[] = []
   readonly #terms: Concepts
@@ -129,8 +131,8 @@ export class Prototypes {
     }
     for (const prototype of lost) {
       for (const lists of [this.concepts, this.links, this.before, this.after]) lists.clear(prototype)
-      for (const known of [this.selves, this.limits, this.several, this.values, this.valueCounts])
-        known.delete(prototype)
+      const { selves, limits, several, values, valueCounts, spareValues } = this
+      for (const known of [selves, limits, several, values, valueCounts, spareValues]) known.delete(prototype)
       for (const concept of this.cores.of(prototype)) this.concepts.push(prototype, concept)
       this.applied[prototype] = 0
       this.isSpecial[prototype] = 0

@@ -308,13 +308,14 @@ export class Saturation implements Thinking {
 
   /** Says to which sets of values a data value belongs. */
   #settle(prototype: number): void {
-    const { concepts, count, isOpen } = this.#valueRules.follow(this.#now.subarray(0, this.#count))
+    const { concepts, count, spare } = this.#valueRules.follow(this.#now.subarray(0, this.#count))
     this.#reachConcepts()
     for (const concept of concepts) {
       this.hold(concept)
       if (count === 1 && this.#terms.values.has(concept)) this.prototypes.values.set(prototype, concept)
     }
-    if (Number.isFinite(count)) this.prototypes.valueCounts.set(prototype, { count, isOpen })
+    if (Number.isFinite(count)) this.prototypes.valueCounts.set(prototype, count)
+    this.prototypes.spareValues.set(prototype, spare)
   }
 
   #begin(concepts: Int32Array): void {

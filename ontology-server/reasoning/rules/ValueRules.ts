@@ -8,8 +8,6 @@ interface Known {
   readonly concepts: readonly number[]
   /** How many values it may be, up to `mostCounted`. */
   readonly count: number
-  /** Whether more follows from some of these than from others. */
-  readonly isOpen: boolean
   /** Sets of which it has to be in one, if that is all that is known. */
   readonly choice: readonly number[]
   /** How many values there are from which nothing more follows. */
@@ -19,7 +17,6 @@ interface Known {
 const unknown: Known = {
   concepts: [],
   count: Number.POSITIVE_INFINITY,
-  isOpen: false,
   choice: [],
   spare: Number.POSITIVE_INFINITY,
 }
@@ -75,7 +72,6 @@ export class ValueRules {
     return {
       concepts,
       count,
-      isOpen: partly.length > 0,
       choice: hasToChoose ? partly.map(([concept]) => concept) : [],
       spare: countOf(rest.values(mostCounted)),
     }

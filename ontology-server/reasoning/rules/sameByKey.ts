@@ -37,7 +37,7 @@ export function sameByKey(
     for (let link = 0; link < links.length; link += LINK) {
       if (!properties.isBelow(links[link]!, property)) continue
       // Others may have the same value or not.
-      if ((prototypes.valueCounts.get(links[link + TARGET]!)?.count ?? 1) > 1) terms.doubts.add("values")
+      if ((prototypes.valueCounts.get(links[link + TARGET]!) ?? 1) > 1) terms.doubts.add("values")
       const held = prototypes.concepts.of(links[link + TARGET]!)
       for (const concept of held) if (named.has(concept) || values.has(concept)) found.add(concept)
     }
