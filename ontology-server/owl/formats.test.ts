@@ -168,6 +168,17 @@ test("a list has nodes of its own in N-Triples", () => {
   expect(lines.filter(line => line.includes("#first>"))).toHaveLength(8)
 })
 
+test.each(["turtle", "jsonld"] as const)(
+  "%s: thousands of values in a list of data can be written",
+  format => {
+    const values = Array.from({ length: 2000 }, (_, code) => `"${code}"`).join(" ")
+    const { ontology } = parseOntology(`${prefixes}:a :in ( ${values} ) .`)
+    const result = throughFormats(ontology, format)
+    const difference = differenceOf(content(ontology.axioms()), content(result.axioms()))
+    expect(difference).toEqual({ added: [], removed: [] })
+  },
+)
+
 test("Turtle shows a text of several lines as it is", () => {
   const { ontology } = parseOntology(`${prefixes}:A a owl:Class ; rdfs:comment "one\\n\\t\\"two\\"" .`)
   expect(ontologyText(ontology, "turtle")).toContain('rdfs:comment """one\n\t"two\\"""" .')

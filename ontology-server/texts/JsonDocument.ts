@@ -69,6 +69,8 @@ export class JsonDocument {
   readonly #isList: boolean
   readonly #members: readonly (readonly JsonPart[])[]
   readonly #names: readonly Iri[]
+  /** The numbers of the objects about it. */
+  readonly #byName = new Map<Iri, number[]>()
   /** As their own objects write them. */
   readonly #written = new Map<Iri, string>()
   readonly #predicates = new Map<string, Iri>()
@@ -96,6 +98,11 @@ export class JsonDocument {
     this.#objects = this.#isList ? partsIn(text, list.start) : [list]
     this.#members = this.#objects.map(object => partsIn(text, object.start))
     this.#names = this.#readNames()
+    for (const [index, name] of this.#names.entries()) {
+      const others = this.#byName.get(name)
+      if (others) others.push(index)
+      else this.#byName.set(name, [index])
+    }
   }
 
   /** Wherever a name stands as it does in its own object, in short or in full. */
@@ -172,7 +179,7 @@ export class JsonDocument {
   }
 
   about(names: ReadonlySet<Iri>): number[] {
-    return [...this.#names.keys()].filter(index => names.has(this.#names[index]!))
+    return [...names].flatMap(name => this.#byName.get(name) ?? []).sort((one, other) => one - other)
   }
 
   /** Objects about nothing with a name that may mention one of these, and those that lead to them. */

@@ -480,8 +480,8 @@ class OboText implements BlockText {
     for (const axiom of axioms) surroundings.add(ontology.read(axiom))
     const after = stanzasIn(ontologyText(surroundings, "obo"))
     for (const [id, stanza] of after) {
-      const known = before.get(id)
-      const lines = known ? stanza.lines.filter(line => !known.lines.includes(line)) : stanza.lines
+      const known = before.has(id) && new Set(before.get(id)!.lines)
+      const lines = known ? stanza.lines.filter(line => !known.has(line)) : stanza.lines
       if (known && lines.length === 0) {
         after.delete(id)
         continue

@@ -37,6 +37,8 @@ export class RdfXmlIndex {
   readonly declared: ReadonlyMap<string, string>
 
   readonly #endings = new NameEndings()
+  /** By label: the elements about a node without a name. */
+  readonly #labelled = new Map<Iri, number[]>()
 
   static *of(bytes: Buffer): Steps<RdfXmlIndex> {
     const index = new RdfXmlIndex(bytes, yield* findElements(bytes))
@@ -68,6 +70,7 @@ export class RdfXmlIndex {
       if (found && found[1] !== "nodeID")
         this.#endings.add(endingOf(bytes, start + found.index + found[0].length - 1))
       else {
+        if (found) this.#label(this.#subjectIn(tag), index)
         const names = bytes.toString("latin1", start, this.elements.ends[index]).matchAll(nameLike)
         this.#endings.addNameless(
           Array.from(names, ({ 0: name, index: at }) =>
@@ -77,6 +80,12 @@ export class RdfXmlIndex {
       }
       if (index % elementsAtOnce === 0) yield
     }
+  }
+
+  #label(label: Iri, index: number): void {
+    const others = this.#labelled.get(label)
+    if (others) others.push(index)
+    else this.#labelled.set(label, [index])
   }
 
   get count(): number {
@@ -118,8 +127,8 @@ export class RdfXmlIndex {
     for (const index of indexes) collect(index)
     // It grows while it is gone through.
     for (const label of labels)
-      for (const index of this.mentioning([label]))
-        if (!found.has(index) && this.subjectOf(index) === label) {
+      for (const index of this.#labelled.get(label) ?? [])
+        if (!found.has(index)) {
           found.add(index)
           collect(index)
         }

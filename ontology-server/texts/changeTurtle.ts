@@ -37,7 +37,8 @@ export function changeTurtle(
       const range = rangeWithComments(text.bytes, sentence, text.spaceBefore(index), text.commentStyle(iri))
       change(range.start, range.end, "")
     } else if (news.length > 0 || pieces.some(piece => cut.has(piece) || replaced.has(piece))) {
-      const valueByPiece = new Map(pieces.map((piece, place) => [piece, valuesOf(sentence)[place]!]))
+      const values = valuesOf(sentence)
+      const valueByPiece = new Map(pieces.map((piece, place) => [piece, values[place]!]))
       const pieceByValue = new Map([...valueByPiece].map(([piece, value]) => [value, piece]))
       const layout = text.layoutLike(index)
       for (const verb of sentence.verbs) {

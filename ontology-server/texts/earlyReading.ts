@@ -7,11 +7,12 @@ import { rdfOfAxiom } from "../owl/rdf/rdfOfAxiom.ts"
  * ":kim :knows :tom" for an annotation, and what "knows" has for a domain for a mere triple.
  */
 export function earlyReading(axiom: Axiom, ontology: Ontology): Axiom | undefined {
-  const triples = isOwlAxiom(axiom) ? rdfOfAxiom(axiom) : []
-  if (!isOwlAxiom(axiom) || !Array.isArray(triples) || triples.length !== 1) return undefined
+  if (!isOwlAxiom(axiom) && axiom.type !== "Triple") return undefined
+  const triples = rdfOfAxiom(axiom)
+  if (!Array.isArray(triples) || triples.length !== 1) return undefined
   const { subject, predicate, value } = triples[0]!
   if (typeof subject !== "string" || (typeof value !== "string" && !("value" in value))) return undefined
-  const { annotations } = axiom
+  const annotations = "annotations" in axiom ? axiom.annotations : undefined
   const readings: readonly Axiom[] = [
     { type: "AnnotationAssertion", property: predicate, subject, value, ...(annotations && { annotations }) },
     { type: "Triple", subject, predicate, object: value },

@@ -14,6 +14,13 @@ export function lastUpTo(numbers: ArrayLike<number>, wanted: number): number {
   return low
 }
 
+/** The first of the rising numbers that is above the wanted one; -1 when there is none. */
+export function firstAbove(numbers: ArrayLike<number>, wanted: number): number {
+  const last = lastUpTo(numbers, wanted)
+  const first = numbers[last]! <= wanted ? last + 1 : last
+  return first < numbers.length ? first : -1
+}
+
 /** The blocks that hold the last part of one of these names, which nearly every way to write them has. */
 export function mentioning(
   bytes: Buffer,

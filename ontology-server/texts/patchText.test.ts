@@ -5,6 +5,7 @@ import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { ontologyText } from "../owl/ontologyText.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
+import { growth } from "../testGrowth.ts"
 import { atOnce } from "../timeSlices.ts"
 import { layOut, textFor } from "./changeText.ts"
 import { openFunctional } from "./functionalText.ts"
@@ -1089,6 +1090,36 @@ test("Turtle: what was said with a property of an import stays as it stands when
     removed: ontology.find("AnnotationAssertion", "property", x("knows")),
   })
   expect(patched(text, "turtle", change)).toBe(declared.replace(":Kim   :knows :Tom .\n", ""))
+})
+
+const numbered = (size: number, write: (index: number) => string) =>
+  Array.from({ length: size }, (_, index) => write(index)).join("")
+test.each<[what: string, OntologyFormat, text: (size: number) => string]>([
+  [
+    "many values",
+    "turtle",
+    size =>
+      turtle.replace(
+        '"Pizza" ,',
+        numbered(size, index => `"${index}" , [ :of "the same" ] , `),
+      ),
+  ],
+  [
+    "a long list",
+    "rdfxml",
+    size => {
+      const cells = numbered(
+        size,
+        index =>
+          `<rdf:Description rdf:nodeID="n-${index}"><rdf:first>x</rdf:first><rdf:rest rdf:nodeID="n-${index + 1}"/></rdf:Description>`,
+      )
+      return rdfXml.replace("<rdfs:label>", `<in rdf:nodeID="n-0"/>$&`).replace("</rdf:RDF>", `${cells}$&`)
+    },
+  ],
+])("an edit beside %s takes no longer than it must", (_, format, text) => {
+  const edit = (size: number) =>
+    expect(patched(text(size), format, () => ({ added: [label("Pizza", "Pie")] }))).toContain("Pie")
+  expect(growth(edit, 4_000)).toBeLessThan(5)
 })
 
 test("N-Triples: the nodes of an expression go with it", () => {

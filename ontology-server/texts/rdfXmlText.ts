@@ -8,7 +8,7 @@ import { changeRdfXml } from "./changeRdfXml.ts"
 import { xmlSigns } from "./commentSigns.ts"
 import { type CommentStyle, renameTitle, type TextRange } from "./comments.ts"
 import { lineEndOf } from "./lineEndOf.ts"
-import { lastUpTo, spacesWith, touching } from "./mentioning.ts"
+import { firstAbove, lastUpTo, spacesWith, touching } from "./mentioning.ts"
 import { planRdf, type RdfPiece, type RdfStatement } from "./planRdf.ts"
 import { type NamedElement, RdfXmlIndex, type XmlNamePlace } from "./RdfXmlIndex.ts"
 import { findAbout, rdfDifference, renamedHeader } from "./rdfStatements.ts"
@@ -253,7 +253,7 @@ export class RdfXmlText implements BlockText {
     const told = elements.map(({ pieces }) => pieces.map((): number[] => []))
     for (const { axiom, place } of readPlaces(ontology, graph => readRdfXml(document, graph))) {
       const number = lastUpTo(starts, place)
-      const piece = elements[number]!.iri === "" ? 0 : ends[number]!.findIndex(end => place < end)
+      const piece = elements[number]!.iri === "" ? 0 : firstAbove(ends[number]!, place)
       told[number]![piece]?.push(axiom)
     }
     return elements.map((element, number) => ({

@@ -9,7 +9,7 @@ import { changeTurtle } from "./changeTurtle.ts"
 import { nTriplesSigns, turtleSigns } from "./commentSigns.ts"
 import { type CommentStyle, ownCommentStart, renameTitle, type TextRange } from "./comments.ts"
 import { lineEndOf } from "./lineEndOf.ts"
-import { lastUpTo } from "./mentioning.ts"
+import { firstAbove, lastUpTo } from "./mentioning.ts"
 import type { NameScope } from "./NameScope.ts"
 import { parseSentence } from "./parseSentence.ts"
 import { planRdf, type RdfStatement } from "./planRdf.ts"
@@ -255,11 +255,11 @@ export class TurtleText implements BlockText {
             })
       return { ...sentence, index, iri, pieces }
     })
+    const ends = sentences.map(({ verbs }) => verbs.flatMap(({ values }) => values.map(({ end }) => end)))
     for (const { axiom, place } of readPlaces(ontology, graph => readTurtle(Buffer.concat(parts), graph))) {
       const number = lastUpTo(starts, place)
-      const { start, verbs, iri, pieces } = sentences[number]!
-      const at = place - starts[number]! + start
-      const value = iri === "" ? 0 : verbs.flatMap(({ values }) => values).findIndex(({ end }) => at < end)
+      const { start, iri, pieces } = sentences[number]!
+      const value = iri === "" ? 0 : firstAbove(ends[number]!, place - starts[number]! + start)
       pieces[value]?.told.push(axiom)
     }
     return sentences

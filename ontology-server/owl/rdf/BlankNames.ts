@@ -7,6 +7,8 @@ export class BlankNames {
   readonly #index: GraphIndex
   readonly #names = new Map<Term, string>()
   readonly #taken = new Set<string>()
+  /** By name: the first number that may be free for another node with the same content. */
+  readonly #counts = new Map<string, number>()
   /** By blank node: the first triple that leads to it + 1. */
   #parents?: Int32Array
 
@@ -36,7 +38,10 @@ export class BlankNames {
         : `${parent < 0 ? `_:${this.#nameOf(parent)}` : table.textAt(parent)} ${table.textAt(predicate)}`
     const name = blankName(this.#statements(blank, 0), place)
     let free = name
-    for (let count = 2; this.#taken.has(free); count++) free = `${name}-${count}`
+    for (let count = this.#counts.get(name) ?? 2; this.#taken.has(free); count++) {
+      free = `${name}-${count}`
+      this.#counts.set(name, count + 1)
+    }
     this.#taken.add(free)
     return free
   }

@@ -42,14 +42,30 @@ export class NestedNodes {
 
   /** The statements of a node that may stay without a name. */
   #propertiesOf(name: Iri): readonly RdfProperty[] | undefined {
-    const block = this.#blocks.get(name)
-    if (!block) return undefined
-    if (!this.#decisions.has(name)) {
-      // Until this is decided, a circle that leads back here finds a node with a name.
-      this.#decisions.set(name, undefined)
-      this.#decisions.set(name, this.#decide(name, block))
-    }
+    if (!this.#blocks.has(name)) return undefined
+    if (!this.#decisions.has(name)) this.#decideFrom(name)
     return this.#decisions.get(name)
+  }
+
+  /** What a node refers to comes first: in long lists one cell after another. */
+  #decideFrom(name: Iri): void {
+    const waiting = [name]
+    const isEntered = new Set<Iri>()
+    for (let next = waiting.at(-1); next !== undefined; next = waiting.at(-1)) {
+      const block = this.#blocks.get(next)!
+      if (isEntered.has(next)) {
+        waiting.pop()
+        this.#decisions.set(next, this.#decide(next, block))
+        continue
+      }
+      isEntered.add(next)
+      // Until this is decided, a circle that leads back here finds a node with a name.
+      this.#decisions.set(next, undefined)
+      for (const axiom of block.axioms()) {
+        const value = targetOf(axiom)
+        if (value !== undefined && this.#blocks.has(value) && !this.#decisions.has(value)) waiting.push(value)
+      }
+    }
   }
 
   #decide(name: Iri, block: EntityBlock): readonly RdfProperty[] | undefined {
@@ -117,6 +133,11 @@ function isAnnotated(axiom: Axiom): boolean {
 function subjectOf(axiom: Axiom): Iri | undefined {
   if ("subject" in axiom) return axiom.subject
   return axiom.type === "ClassAssertion" ? axiom.individual : undefined
+}
+
+function targetOf(axiom: Axiom): Iri | undefined {
+  const value = "object" in axiom ? axiom.object : "value" in axiom ? axiom.value : undefined
+  return typeof value === "string" ? value : "target" in axiom ? axiom.target : undefined
 }
 
 /** Subject and predicate of the one statement that has this name as its value. */
