@@ -64,7 +64,10 @@ export function commentsBetween(
     CommentLine[],
     CommentLine[],
   ]
-  const without = (lines: readonly CommentLine[], others: readonly CommentLine[]) =>
-    lines.filter(line => !others.some(other => keyOf(other) === keyOf(line) && other.copy === line.copy))
+  const signOf = (line: CommentLine) => `${line.copy} ${keyOf(line)}`
+  const without = (lines: readonly CommentLine[], others: readonly CommentLine[]) => {
+    const known = new Set(others.map(signOf))
+    return lines.filter(line => !known.has(signOf(line)))
+  }
   return { added: without(is, was), removed: without(was, is) }
 }

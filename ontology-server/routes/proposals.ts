@@ -18,6 +18,7 @@ import { assistantRefusal } from "../assistant/refusals.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
 import type { User } from "../projects/User.ts"
+import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { answered, contextOf, copyOf, keyOf, refuseDamaged } from "./askedByAssistant.ts"
@@ -26,6 +27,8 @@ import { takeNamedStep } from "./undo.ts"
 
 const session = "/api/v1/code-assistant/sessions/{sessionId}"
 const checkName = "consistency_preserved"
+/** Each is read and checked by itself, and no model has so many ideas. */
+const mostGroups = 100
 /** Nothing speaks against the group so far. */
 const pending = { name: checkName, passed: true, status: "pending" } as const
 
@@ -64,6 +67,8 @@ export function proposalRoutes(router: Router, services: Services): void {
           const { open } = await copyOf(services, question, user, "propose")
           refuseDamaged(open)
           const requested = body.records("groups").map(groupIn)
+          if (requested.length > mostGroups)
+            throw new Refusal("invalid", `Only ${mostGroups} groups can be proposed at a time.`)
           const candidates = await propose(contextOf(services, question, open), requested)
           const groups = candidates.map(candidate => ({ ...candidate, id: randomUUID() }))
           const { isDraft } = question
