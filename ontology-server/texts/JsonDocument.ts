@@ -138,8 +138,11 @@ export class JsonDocument {
       else {
         for (const piece of node.pieces) {
           const now = plan.replaced.get(piece)
-          if (now !== undefined)
-            edits.push({ ...piece.value, added: this.#printValue(now, piece.value, piece.member.key) })
+          if (now === undefined) continue
+          const { member, value } = piece
+          if (value !== member && value.key !== "")
+            edits.push({ start: value.at, end: value.end, added: this.#inItsLanguage(now) })
+          else edits.push({ ...value, added: this.#printValue(now, value, member.key) })
         }
         const members = this.#members[node.index]!
         const goneMembers = new Set<JsonPart>()
@@ -228,9 +231,12 @@ export class JsonDocument {
       const pieces = members.flatMap(member => {
         const key = JSON.stringify(member.key)
         const predicate = member === id ? "" : this.#predicateOf(member.key)
-        return (member === id ? [] : this.#valuesOf(member)).map(value =>
-          piece(`{${idText},${key}:${this.#textOf(value)}}`, predicate, member, value),
-        )
+        return (member === id ? [] : this.#valuesOf(member)).map(value => {
+          const text = this.#textOf(value)
+          // Texts may stand below their languages.
+          const said = value === member || value.key === "" ? text : `{${JSON.stringify(value.key)}:${text}}`
+          return piece(`{${idText},${key}:${said}}`, predicate, member, value)
+        })
       })
       return { index, iri: this.#names[index]!, pieces }
     })
@@ -301,7 +307,22 @@ export class JsonDocument {
   }
 
   #valuesOf(member: JsonPart): readonly JsonPart[] {
-    return this.text[member.start] === "[" ? partsIn(this.text, member.start) : [member]
+    const sign = this.text[member.start]
+    const isWhole =
+      this.#contains(member.key, "@list") || (sign === "{" && !this.#contains(member.key, "@language"))
+    return !isWhole && (sign === "[" || sign === "{") ? partsIn(this.text, member.start) : [member]
+  }
+
+  /** Whether the context puts the values of a word into a list, or below their languages. */
+  #contains(key: string, keyword: string): boolean {
+    const term = this.#terms.get(key)
+    return isRecord(term) && [term["@container"]].flat().includes(keyword)
+  }
+
+  /** A text as a member of those below their languages. */
+  #inItsLanguage(value: RdfValue): string {
+    const { "@value": text, "@language": language = "@none" } = Object(this.#writer.value(value))
+    return `${JSON.stringify(language)}: ${JSON.stringify(text ?? this.#writer.value(value))}`
   }
 
   #addTo(member: JsonPart, value: RdfValue): JsonEdit {
@@ -312,14 +333,18 @@ export class JsonDocument {
       return { ...member, added: this.#layOut(both, member) }
     }
     const end = last?.end ?? member.start + 1
-    const json = this.#printValue(value, last ?? member, member.key)
+    const json = this.#contains(member.key, "@language")
+      ? this.#inItsLanguage(value)
+      : this.#printValue(value, last ?? member, member.key)
     return { start: end, end, added: (last ? this.#gap(values) : "") + json }
   }
 
   #addMember(members: readonly JsonPart[], predicate: Iri, value: RdfValue): JsonEdit {
     const { at, end } = members.at(-1)!
     const key = this.#keyOf(predicate)
-    const json = this.#layOut(this.#inStyle([this.#writer.value(value)], key), { at })
+    const json = this.#contains(key, "@language")
+      ? `{ ${this.#inItsLanguage(value)} }`
+      : this.#layOut(this.#inStyle([this.#writer.value(value)], key), { at })
     return { start: end, end, added: `${this.#gap(members)}${JSON.stringify(key)}: ${json}` }
   }
 

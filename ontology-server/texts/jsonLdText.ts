@@ -2,6 +2,7 @@ import type { Iri } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import type { TextRange } from "./comments.ts"
 import { JsonDocument, type JsonEdit } from "./JsonDocument.ts"
+import { lineEndOf } from "./lineEndOf.ts"
 import type { BlockText, Outline, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
 
@@ -72,10 +73,11 @@ class JsonLdText implements BlockText {
   }
 
   #textEdits(edits: readonly JsonEdit[]): TextEdit[] {
+    const lineEnd = lineEndOf(this.bytes)
     return this.#inBytes(edits).map(({ start, end, added }) => ({
       at: start,
       removed: this.bytes.toString("utf8", start, end),
-      added,
+      added: added.replace(/\r?\n/g, lineEnd),
     }))
   }
 

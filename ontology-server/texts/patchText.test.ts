@@ -1,5 +1,12 @@
 import { expect, test } from "vitest"
-import { type Axiom, type AxiomChanges, type Iri, type Literal, wholeFile } from "../owl/axioms.ts"
+import {
+  type Axiom,
+  type AxiomChanges,
+  type AxiomOf,
+  type Iri,
+  type Literal,
+  wholeFile,
+} from "../owl/axioms.ts"
 import { differenceOf } from "../owl/differenceOf.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
@@ -590,6 +597,30 @@ test.each<
   const expected =
     change === renamed ? edited.replaceAll(/"(?:&x;)?#Pizza"(?!\/> -->)|(?<=>)#Pizza/g, named) : edited
   expect(patchedLike(expected, text, format, change)).toBe(expected)
+})
+
+test("JSON-LD: texts below their languages and lists stay in the words of their context", () => {
+  const text = `{
+  "@context": {
+    "label": { "@id": "http://www.w3.org/2000/01/rdf-schema#label", "@container": "@language" },
+    "parts": { "@id": "http://x.org/#parts", "@container": "@list" }
+  },
+  "@graph": [
+    { "@id": "http://x.org/#Pizza", "label": { "en": "Pizza", "de": "Pizza" }, "parts": ["dough", "cheese"] }
+  ]
+}`.replaceAll("\n", "\r\n")
+  const inLanguage = (value: string, language: string): Axiom => ({
+    ...(label("Pizza", "") as AxiomOf<"AnnotationAssertion">),
+    value: { value, language },
+  })
+  const change: Change = () => ({
+    removed: [inLanguage("Pizza", "en"), inLanguage("Pizza", "de")],
+    added: [inLanguage("Pie", "en")],
+  })
+  expect(patched(text, "jsonld", change)).toBe(text.replace('"en": "Pizza", "de": "Pizza"', '"en": "Pie"'))
+  expect(patched(text, "jsonld", () => ({ added: [inLanguage("Pizze", "it")] }))).toBe(
+    text.replace('"de": "Pizza"', '"de": "Pizza", "it": "Pizze"'),
+  )
 })
 
 test("JSON-LD: an axiom told by a chain of objects without names goes as a whole", () => {
