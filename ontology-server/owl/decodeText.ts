@@ -51,24 +51,34 @@ function encoded(source: string | Uint8Array): Buffer {
   if (typeof source === "string") return Buffer.from(source)
   const bytes = Buffer.from(source.buffer, source.byteOffset, source.byteLength)
   const encoding = encodingOf(bytes)
-  if (encoding !== "utf-8")
+  if (encoding !== "utf-8" && encoding !== ascii)
     try {
       return decoded(encoding, bytes)
     } catch {
       // An encoding that nobody knows: the letters of the markup are the same in nearly all of them.
     }
-  return isUtf8(bytes) ? bytes : withoutStrayBytes(bytes)
+  const text = isUtf8(bytes) ? bytes : withoutStrayBytes(bytes)
+  if (encoding === "utf-8") return text
+  const head = text.toString("latin1", 0, longestDeclaration)
+  return Buffer.concat([
+    Buffer.from(head.replace(declaration, "$1UTF-8"), "latin1"),
+    text.subarray(longestDeclaration),
+  ])
 }
 
-const declaration = /^(\uFEFF?<\?xml[^>]*\sencoding\s*=\s*["'])[\w.-]+/
+const longestDeclaration = 200
+const declaration = /^((?:\uFEFF|\xef\xbb\xbf)?<\?xml[^>]*\sencoding\s*=\s*["'])[\w.-]+/
+/** A part of UTF-8, but a text that says so could get no other letters. */
+const ascii = "us-ascii"
 
 function encodingOf(bytes: Buffer): string {
-  const start = bytes.toString("latin1", 0, 200)
+  const start = bytes.toString("latin1", 0, longestDeclaration)
   if (start.startsWith("\xff\xfe")) return "utf-16le"
   if (start.startsWith("\xfe\xff")) return "utf-16be"
   const declared = /^<\?xml[^>]*\sencoding\s*=\s*["']([\w.-]+)["']/.exec(start)?.[1] ?? "utf-8"
-  // ASCII is a part of it, and what can be read byte by byte is no UTF-16.
-  return /^(?:utf-?8|us-ascii|utf-?16.*)$/i.test(declared) ? "utf-8" : declared
+  if (/^utf-?8$/i.test(declared)) return "utf-8"
+  // What can be read byte by byte is no UTF-16.
+  return /^(?:us-ascii|utf-?16.*)$/i.test(declared) ? ascii : declared
 }
 
 /** As a stream, since some versions of Node otherwise take Windows-1252 for Latin-1 and lose its quotes and dashes. */
@@ -76,7 +86,7 @@ function decoded(encoding: string, bytes: Buffer): Buffer {
   const decoder = new TextDecoder(encoding)
   const pieces = Array.from(piecesOf(bytes), (piece, index) => {
     const text = decoder.decode(piece, { stream: true })
-    return Buffer.from(index === 0 ? text.replace(declaration, (_, before) => `${before}UTF-8`) : text)
+    return Buffer.from(index === 0 ? text.replace(declaration, "$1UTF-8") : text)
   })
   return Buffer.concat([...pieces, Buffer.from(decoder.decode())])
 }

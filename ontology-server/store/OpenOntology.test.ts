@@ -270,10 +270,13 @@ test.each<[what: string, content: string, change: (ontology: Ontology) => Partia
   expect(await contentOf("a")).toBe(content)
 })
 
-test("a file in an older encoding is in UTF-8 after a save, and else as it was", async () => {
-  const content = `<?xml version="1.0" encoding="ISO-8859-1"?>
+test.each([
+  ["ISO-8859-1", "für später"],
+  ["US-ASCII", "for later"],
+])("a file in %s is in UTF-8 after a save, and else as it was", async (encoding, comment) => {
+  const content = `<?xml version="1.0" encoding="${encoding}"?>
 <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#" xmlns:owl="http://www.w3.org/2002/07/owl#">
-  <!-- für später -->
+  <!-- ${comment} -->
   <owl:Class   rdf:about="${x("Bread")}"/>
   <owl:Class   rdf:about="${x("Pizza")}"/>
 </rdf:RDF>
@@ -283,7 +286,7 @@ test("a file in an older encoding is in UTF-8 after a save, and else as it was",
   const open = await start()
   await open.commit({ added: [], removed: [pizza] }, note)
   expect(await open.save()).toBe("edited")
-  const after = content.replace("ISO-8859-1", "UTF-8").replace(/.*Pizza.*\n/, "")
+  const after = content.replace(encoding, "UTF-8").replace(/.*Pizza.*\n/, "")
   expect(await contentOf("a")).toBe(after)
 })
 
