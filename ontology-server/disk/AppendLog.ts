@@ -291,13 +291,24 @@ async function copyLines(
   }
 }
 
-/** What the log at `path` holds from the beginning of a line on, whether that is packed or not. */
-export async function readSince<Head>(path: string, from: number): Promise<readonly LogEntry<Head>[]> {
+/**
+ * Where the bodies of those entries lie in the log at `path` whose heads are wanted, from the beginning of a line on, whether that is
+ * packed or not. There may be hundreds of thousands, so no head is kept.
+ */
+export async function findBodies<Head>(
+  path: string,
+  from: number,
+  isWanted: (head: Head) => boolean,
+): Promise<readonly BodyPosition[]> {
   const file = await LogFile.open(path)
+  if (!file) return []
+  const bodies: BodyPosition[] = []
   try {
-    return file ? (await readEntries<Head>(file, from)).entries : []
+    for await (const { head, isWhole, body } of readLines(file, from))
+      if (isWhole && isWanted(readLogged(head))) bodies.push(body)
+    return bodies
   } finally {
-    await file?.close()
+    await file.close()
   }
 }
 

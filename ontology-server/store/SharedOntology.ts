@@ -6,7 +6,14 @@ import { makeAgain } from "../changes/makeAgain.ts"
 import { numberContent } from "../changes/numberContents.ts"
 import type { NumberedChanges } from "../changes/numberedChanges.ts"
 import { nextStepTime, rememberStepTime } from "../changes/stepTime.ts"
-import { AppendLog, type BodyPosition, type LogEntry, logIn, readBody, readSince } from "../disk/AppendLog.ts"
+import {
+  AppendLog,
+  type BodyPosition,
+  findBodies,
+  type LogEntry,
+  logIn,
+  readBody,
+} from "../disk/AppendLog.ts"
 import type { PackedLines } from "../disk/LogFile.ts"
 import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { AxiomChanges, AxiomOf } from "../owl/axioms.ts"
@@ -136,14 +143,12 @@ export class SharedOntology extends OpenOntology {
 
   /** Takes a copy of the ontology back to an earlier version. */
   async takeBackTo(version: number, copy: Ontology): Promise<void> {
-    const from = this.#places.endAt(version)
-    const entries = await readSince<LogRecord>(this.logPath, from)
-    const isLater = ({ head }: LogEntry<LogRecord>) =>
+    const isLater = (head: LogRecord) =>
       "auditId" in head &&
       head.type !== "saved" &&
       Date.parse(head.time) > version &&
       Date.parse(head.time) <= this.sourceVersion
-    const later = entries.filter(isLater).map(({ body }) => body)
+    const later = await findBodies(this.logPath, this.#places.endAt(version), isLater)
     await makeAgain(copy, this.logPath, later, true)
     const isBack = ({ subject }: AxiomOf<"Comment">) => copy.kindsOf(subject).length > 0
     copy.apply({ added: this.#lostComments.filter(isBack), removed: [] })
