@@ -91,7 +91,7 @@ export function OpenFileDialog(props: OpenFileDialogProps) {
     if (hasCodeEditorHost()) askHost("createNewFile")
     else if (parentProjectId) setNaming(true)
     else if (!isDesktopApp()) askHost("createNewFile")
-    else void createLocalFile(onClose)
+    else createLocalFile(onClose).catch(tellFailure)
   }
 
   return (
@@ -203,13 +203,17 @@ async function createProjectFile(projectId: string, fileName: string): Promise<s
   try {
     return (await storeProjectFile(projectId, new File([newOntologyTemplate(fileName)], fileName))).fileId
   } catch (error) {
-    console.error("[OpenFileDialog] Failed to create new file:", error)
-    const reason = error instanceof Error ? error.message : ""
-    notificationService.error(
-      "Create File Failed",
-      reason || "Could not create the new file. See console for details.",
-    )
+    tellFailure(error)
   }
+}
+
+function tellFailure(error: unknown): void {
+  console.error("[OpenFileDialog] Failed to create new file:", error)
+  const reason = error instanceof Error ? error.message : ""
+  notificationService.error(
+    "Create File Failed",
+    reason || "Could not create the new file. See console for details.",
+  )
 }
 
 /** Writes an empty ontology where the user wants it on this computer, and opens it from there. */
