@@ -92,12 +92,12 @@ export class GraphIndex {
     return (this.#uses[term]! & anyProperty) === uses.annotationProperty
   }
 
-  /** Whether the predicate only annotates, declared or not. */
+  /** Whether the predicate only annotates, declared or not. The language's own words do not, also where a text describes them. */
   annotates(predicate: Term): boolean {
+    const name = this.graph.table.textAt(predicate)
+    if (isStandardIri(name)) return standardAnnotationProperties.includes(name)
     const kinds = this.#uses[predicate]! & anyProperty
-    return kinds === 0
-      ? !isStandardIri(this.graph.table.textAt(predicate))
-      : kinds === uses.annotationProperty
+    return kinds === 0 || kinds === uses.annotationProperty
   }
 
   isName(term: Term): boolean {

@@ -31,6 +31,14 @@ test.each([
     ["SubClassOf(:A ObjectSomeValuesFrom(:p :B))", "SubClassOf(:A DataSomeValuesFrom(:q :B))"],
   ],
   [
+    "a restriction beside a description of the language itself",
+    `owl:onProperty a rdf:Property . :p a owl:ObjectProperty . :B a owl:Class . :A rdfs:subClassOf [ ${some} ] .`,
+    [
+      "SubClassOf(:A ObjectSomeValuesFrom(:p :B))",
+      "http://www.w3.org/2002/07/owl#onProperty http://www.w3.org/1999/02/22-rdf-syntax-ns#type",
+    ],
+  ],
+  [
     "an expression with a superclass of its own",
     `:A rdfs:subClassOf _:x . _:x a owl:Class ; owl:complementOf :C ; rdfs:subClassOf [ ${some} ] .`,
     [
