@@ -62,11 +62,16 @@ export function obstacleIn(
   if (taken !== undefined) return takenAgain(changes, nameOf(taken))
   const missing = namesIn(added).find(
     entity =>
-      !begins.includes(entity) &&
-      ontology.kindsOf(entity).length === 0 &&
-      later.removed.kindsOf(entity).length > 0,
+      !begins.includes(entity) && ontology.kindsOf(entity).length === 0 && hasEnded(entity, later.removed),
   )
   return missing === undefined ? undefined : `“${nameOf(missing)}” no longer exists.`
+}
+
+/** Words that need no declaration, such as those of citations, only come and go with what uses them. */
+function hasEnded(entity: Iri, removed: Ontology): boolean {
+  return removed
+    .kindsOf(entity)
+    .some(kind => kind === "NamedIndividual" || removed.has({ type: "Declaration", kind, entity }))
 }
 
 function takenAgain({ added, removed }: AxiomChanges, name: string): string {

@@ -31,6 +31,19 @@ test("a citation is one change, the next one of its key replaces it, and nothing
   ).toBe(400)
 })
 
+test("one of several removed citations can be brought back", async () => {
+  const { ask } = await serverWith(food, "food.ttl")
+  const removals: string[] = []
+  for (const key of ["A1", "A2"]) {
+    const text = citation("Soup").replace("A1", key)
+    await ask("POST", "/api/citations/{pid}/insert", { citation: text, format: "turtle" })
+    const uri = encodeURIComponent(`urn:citation:${key}`)
+    removals.push((await ask("DELETE", `/api/citations/{pid}/${uri}`)).body.change.changeSetId)
+  }
+  const { body } = await ask("POST", `/api/ontology/{pid}/change-sets/${removals[0]}/undo`, {})
+  expect(body).toMatchObject({ success: true })
+})
+
 test.each([
   [
     "rdfxml",
