@@ -192,7 +192,7 @@ export class DraftBase {
     this.#settlings++
     const { settled, wanted, known, leftOut = [] } = settling
     const former = this.#known
-    const inSteps = new Set([...this.steps.axioms()].filter(node => settled.has(node)))
+    const inSteps = this.#leavingSteps(settling)
     const remember = this.steps.forget(inSteps)
     const corrections: (() => void)[] = []
     if (known)
@@ -220,6 +220,25 @@ export class DraftBase {
       for (const takeBack of corrections) takeBack()
       if (about.learns) this.#learned.delete(about.learns)
     }
+  }
+
+  /** What the steps forget: what is settled, and what they say of entities that have gone with it. */
+  #leavingSteps({ settled, known }: Settling): ReadonlySet<number> {
+    const leaving = new Set([...this.steps.axioms()].filter(node => settled.has(node)))
+    if (known || this.steps.isEmpty) return leaving
+    const { table } = this.#draft
+    const gone = new Set<number>()
+    for (const node of settled)
+      if (table.nodes.kind(table.bare(node)) === DECLARATION && !this.#draft.isStated(node))
+        table.eachNameIn(node, name => {
+          if (this.#draft.kindsOf(table.nameAt(name)).length === 0) gone.add(name)
+        })
+    if (gone.size > 0)
+      for (const node of this.steps.axioms())
+        table.eachNameIn(node, name => {
+          if (gone.has(name)) leaving.add(node)
+        })
+    return leaving
   }
 
   #changes(nodes: Iterable<number>, isStated: (node: number) => boolean): AxiomChanges {
