@@ -34,6 +34,7 @@ import {
   dialects,
   entitiesIn,
   iriOf,
+  renamed,
   statementsIn,
   textIn,
   withClass,
@@ -114,10 +115,7 @@ function editing(ontology: WatchedOntology, { index, user, place, random, oneOf 
     const ask = (effects: readonly Effect[], more = {}) => {
       const query = new URLSearchParams({ opId: randomUUID(), confirmTarget: "true", ...named, ...more })
       const path = `/api/ontology/${pid}/${direction}?${query}${inDraft}`
-      const refusal =
-        direction === "redo" || isBuiltOn(stated(), effects[0]!)
-          ? inTheWay
-          : /Revert the pull request instead/
+      const refusal = direction === "redo" || isBuiltOn(stated(), effects[0]!) ? inTheWay : isReview
       return change({ path, body: {}, says: effects.reduce(take, stated()), isNamed: true, refusal })
     }
     const onTop = (await ask([effect!]))?.body?.othersOnTop ?? []
@@ -267,13 +265,15 @@ function editing(ontology: WatchedOntology, { index, user, place, random, oneOf 
       await change({
         path: `/api/ontology/entity/${pid}/rename`,
         body: { oldIri: iriOf(old), newIri: iriOf(name) },
-        says: new Set([...stated()].map(each => each.replace(new RegExp(`:${old}\\b`, "g"), `:${name}`))),
+        says: renamed(stated(), old, name),
       })
     },
   }
 }
 
-const inTheWay = /Later changes|no longer exists|was changed since|was created again/
+const isReview = /Revert the pull request instead/
+const inTheWay =
+  /Revert the pull request instead|Later changes|no longer exists|was changed since|was created again/
 
 const draftWords = { mine: "keep_draft", theirs: "take_public", both: "merge" }
 const publishingWords = { mine: "KEEP_SOURCE", theirs: "KEEP_TARGET", both: "MERGE" }
@@ -349,6 +349,19 @@ function sharing(ontology: WatchedOntology, { user, random, oneOf }: Turn): Acts
         refusal: isOut || isBuiltOn(stated, steps.get(step)!) ? inTheWay : undefined,
       })
     },
+    /** Takes back any step of what everybody sees, whatever came since. */
+    async rollBack() {
+      const { stated, steps } = state.everybodys
+      const [changeId, effect] = oneOf([...steps]) ?? []
+      if (!effect) return
+      log(`${user} rolls back ${[...effect.added]}, without ${[...effect.removed]}`)
+      await change(user, {
+        path: `${path}/changes/rollback`,
+        body: { changeId },
+        becomes: edited(state, "", takeBack(stated, effect)),
+        refusal: /./,
+      })
+    },
     async restore() {
       if (!ontology.merged) return
       const { id, author, step } = ontology.merged
@@ -364,6 +377,7 @@ function sharing(ontology: WatchedOntology, { user, random, oneOf }: Turn): Acts
     /** Undo always leads back to what everybody sees, and redo to what the draft was. */
     async backAndForth() {
       if ((await ontology.ask(user, "GET", `${path}/undo/next?draft=true`)).body.redo.available) return
+      const after = inStep(caughtUp(state, user))
       const all = async (direction: string) => {
         for (let count = 0; ; count++) {
           const { status } = await ontology.ask(user, "POST", `${path}/${direction}?draft=true`, {})
@@ -373,7 +387,7 @@ function sharing(ontology: WatchedOntology, { user, random, oneOf }: Turn): Acts
       log(`${user} undoes ${await all("undo")}`)
       expect(await ontology.seen(user, user)).toEqual(state.everybodys.stated)
       log(`${user} redoes ${await all("redo")}`)
-      ontology.state = inStep(caughtUp(state, user))
+      ontology.state = after
     },
   }
 }

@@ -11,7 +11,7 @@ export const makeAgain = (stated: Names, { added, removed }: Effect) => union(wi
 /** Whether something that builds on it has to go first. */
 export function isBuiltOn(stated: Names, { added, removed }: Effect): boolean {
   const left = without(stated, added)
-  const begun = [...added].flatMap(each => (each.startsWith("Declaration") ? namesIn(each) : []))
+  const begun = [...added].flatMap(each => (isDeclaration(each) ? namesIn(each) : []))
   return (
     without(added, stated).size + shared(removed, stated).size > 0 ||
     [...left].some(each => namesIn(each).some(name => begun.includes(name)))
@@ -110,8 +110,19 @@ export function inStep(state: State): State {
 /** The author knows what everybody sees, and keeps what nobody else has changed. */
 export function caughtUp(state: State, author: string): State {
   const [draft, { stated }] = [state.drafts[author]!, state.everybodys]
-  return withDraft(state, author, learned(draft, between(draft.base, stated), stated, stated))
+  const names = withUses(draft, between(draft.base, stated), stated)
+  return withDraft(state, author, learned(draft, names, stated, stated))
 }
+
+/** Whoever learns that an entity is gone forgets what was said of it, also in steps. */
+function withUses({ stated, steps }: Draft, names: Names, after: Names): Names {
+  const gone = [...names].flatMap(each => (isDeclaration(each) && !after.has(each) ? namesIn(each) : []))
+  const inSteps = [...steps.values()].flatMap(({ added, removed }) => [added, removed])
+  const isLost = (statement: string) => namesIn(statement).some(name => gone.includes(name))
+  return union(names, new Set([...union(stated, ...inSteps)].filter(isLost)))
+}
+
+const isDeclaration = (statement: string) => statement.startsWith("Declaration")
 
 export type Choice = "mine" | "theirs" | "both"
 
@@ -123,7 +134,7 @@ interface Outcome {
 export function pulled(state: State, author: string, choice: Choice): Outcome {
   const [draft, { stated }] = [state.drafts[author]!, state.everybodys]
   const { merged, met, conflicts } = settle(draft.base, draft.stated, stated, choice)
-  const names = union(between(draft.base, stated), met)
+  const names = withUses(draft, union(between(draft.base, stated), met), merged)
   return { conflicts, becomes: withDraft(state, author, learned(draft, names, stated, merged)) }
 }
 
@@ -189,7 +200,7 @@ function subjectOf(statement: string): string {
  */
 function settle(base: Names, mine: Names, theirs: Names, choice: Choice) {
   const isDeclared = (side: Names, name: string) =>
-    [...side].some(each => each.startsWith("Declaration(") && namesIn(each)[0] === name)
+    [...side].some(each => isDeclaration(each) && namesIn(each)[0] === name)
   const removerOf = (name: string) => {
     if (!isDeclared(base, name) || isDeclared(mine, name) === isDeclared(theirs, name)) return undefined
     return isDeclared(mine, name) ? "theirs" : "mine"

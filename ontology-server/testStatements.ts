@@ -108,18 +108,22 @@ export function statementsIn(text: string | Uint8Array, format: OntologyFormat):
   return new Set(
     [...lines, ...comments]
       .map(line => line.replace(/<(?:http:\/\/x#|urn:citation:)(\w+)>/g, ":$1"))
-      .map(line => (line.startsWith("Disjoint") ? disjoint(...namesIn(line)) : line))
+      .map(inOrder)
       // What the formats and other vocabularies bring along is their own.
       .filter(line => !/oboInOwl|Individual\(:K/.test(line) && !/^Declaration\(\w+\([^:]/.test(line)),
   )
 }
 
-/** The order does not count. */
-export const disjoint = (...names: readonly string[]) =>
-  `DisjointClasses(${names
-    .map(name => `:${name}`)
-    .sort()
-    .join(" ")})`
+/** Which of two disjoint classes comes first does not count. */
+const inOrder = (statement: string) =>
+  statement.replace(/^(DisjointClasses\()(:\w+) (:\w+)/, (whole, begin, one, other) =>
+    one < other ? whole : `${begin}${other} ${one}`,
+  )
+
+export const disjoint = (one: string, other: string) => inOrder(`DisjointClasses(:${one} :${other})`)
+
+export const renamed = (stated: Names, old: string, name: string): Names =>
+  new Set([...stated].map(each => inOrder(each.replace(new RegExp(`:${old}\\b`, "g"), `:${name}`))))
 
 export const iriOf = (name: string) => (/^K\d/.test(name) ? "urn:citation:" : ns) + name
 

@@ -94,9 +94,10 @@ export class WatchedOntology {
     } else answer = await request()
     if (answer && isNamed && isRepeated) expect((await request()).status, "sent again").toBe(answer.status)
     this.log.push(`  ${answer?.status} ${answer?.body?.message ?? answer?.body?.error ?? ""}`)
-    if (answer && answer.status !== 200) expect(answer.body.error).toMatch(refusal)
+    const isRefused = answer?.status !== 200 || answer.body.success === false
+    if (answer && isRefused) expect(answer.body.error).toMatch(refusal)
     // Whoever lost the answer looks.
-    const isDone = answer ? answer.status === 200 : (await this.differences(inStep(before))).length > 0
+    const isDone = answer ? !isRefused : (await this.differences(inStep(before))).length > 0
     if (!isDone) return answer
     const made = stepAt !== undefined && (answer ? answer.body.change : await this.#lastStep(user, stepAt))
     const isNew = made && made.direction === "APPLY" && !copyAt(before, stepAt!).steps.has(made.changeSetId)
