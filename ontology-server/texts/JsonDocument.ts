@@ -10,6 +10,7 @@ import { type Json, jsonLdWriter, jsonText } from "../owl/rdf/writeJsonLd.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { rdf } from "../owl/vocabulary.ts"
 import { type JsonPart, partsIn, without } from "./jsonParts.ts"
+import { addTo } from "./mentioning.ts"
 import { NameScope } from "./NameScope.ts"
 import { planRdf, type RdfPiece, type RdfStatement } from "./planRdf.ts"
 import { findAbout, rdfDifference } from "./rdfStatements.ts"
@@ -98,11 +99,7 @@ export class JsonDocument {
     this.#objects = this.#isList ? partsIn(text, list.start) : [list]
     this.#members = this.#objects.map(object => partsIn(text, object.start))
     this.#names = this.#readNames()
-    for (const [index, name] of this.#names.entries()) {
-      const others = this.#byName.get(name)
-      if (others) others.push(index)
-      else this.#byName.set(name, [index])
-    }
+    for (const [index, name] of this.#names.entries()) addTo(this.#byName, name, index)
   }
 
   /** Wherever a name stands as it does in its own object, in short or in full. */

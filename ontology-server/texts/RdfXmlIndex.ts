@@ -3,7 +3,7 @@ import { resolveIri, resolveNamespace } from "../owl/resolveIri.ts"
 import { namespaces } from "../owl/vocabulary.ts"
 import type { Steps } from "../timeSlices.ts"
 import type { TextRange } from "./comments.ts"
-import { mentioning } from "./mentioning.ts"
+import { addTo, mentioning } from "./mentioning.ts"
 import { endingOf, NameEndings } from "./NameEndings.ts"
 import { XmlEntities } from "./XmlEntities.ts"
 import { endOfElement, findElements, nextTag, type XmlElements } from "./xmlElements.ts"
@@ -39,6 +39,7 @@ export class RdfXmlIndex {
   readonly #endings = new NameEndings()
   /** By label: the elements about a node without a name. */
   readonly #labelled = new Map<Iri, number[]>()
+  #byMentioned: Map<Iri, number[]> | undefined
 
   static *of(bytes: Buffer): Steps<RdfXmlIndex> {
     const index = new RdfXmlIndex(bytes, yield* findElements(bytes))
@@ -70,7 +71,7 @@ export class RdfXmlIndex {
       if (found && found[1] !== "nodeID")
         this.#endings.add(endingOf(bytes, start + found.index + found[0].length - 1))
       else {
-        if (found) this.#label(this.#subjectIn(tag), index)
+        if (found) addTo(this.#labelled, this.#subjectIn(tag), index)
         const names = bytes.toString("latin1", start, this.elements.ends[index]).matchAll(nameLike)
         this.#endings.addNameless(
           Array.from(names, ({ 0: name, index: at }) =>
@@ -80,12 +81,6 @@ export class RdfXmlIndex {
       }
       if (index % elementsAtOnce === 0) yield
     }
-  }
-
-  #label(label: Iri, index: number): void {
-    const others = this.#labelled.get(label)
-    if (others) others.push(index)
-    else this.#labelled.set(label, [index])
   }
 
   get count(): number {
@@ -133,6 +128,17 @@ export class RdfXmlIndex {
           collect(index)
         }
     return [...found].sort((one, other) => one - other)
+  }
+
+  /** The elements about labelled nodes, and nodes without a label, that mention this one. */
+  leadingTo(label: Iri): readonly number[] {
+    if (!this.#byMentioned) {
+      this.#byMentioned = new Map()
+      for (const index of this.#endings.nameless)
+        for (const { iri } of this.namesIn(this.rangeOf(index)))
+          if (iri.startsWith("_:") && iri !== this.subjectOf(index)) addTo(this.#byMentioned, iri, index)
+    }
+    return this.#byMentioned.get(label) ?? []
   }
 
   /** Elements within others that describe one of these names. */

@@ -1,7 +1,7 @@
 import type { Iri } from "../owl/axioms.ts"
 import type { Steps } from "../timeSlices.ts"
 import type { TextRange } from "./comments.ts"
-import { mentioning, spacesWith, touching } from "./mentioning.ts"
+import { addTo, mentioning, spacesWith, touching } from "./mentioning.ts"
 import { endingOf, NameEndings } from "./NameEndings.ts"
 import type { NameScope } from "./NameScope.ts"
 import type { TextEdit } from "./TextEdit.ts"
@@ -25,6 +25,7 @@ export class TurtleIndex {
   /** Letters of names may be written by their numbers. */
   readonly #hasEscapes: boolean
   #byLabel: ReadonlyMap<Iri, readonly number[]> | undefined
+  #byMentioned: Map<Iri, number[]> | undefined
 
   static *of(bytes: Buffer): Steps<TurtleIndex> {
     const index = new TurtleIndex(bytes, yield* findStatements(bytes))
@@ -156,14 +157,20 @@ export class TurtleIndex {
   get #nodes(): ReadonlyMap<Iri, readonly number[]> {
     if (this.#byLabel) return this.#byLabel
     const byLabel = new Map<Iri, number[]>()
-    for (const index of this.#endings.nameless) {
-      const subject = this.subjectOf(index)
-      const known = byLabel.get(subject)
-      if (known) known.push(index)
-      else byLabel.set(subject, [index])
-    }
+    for (const index of this.#endings.nameless) addTo(byLabel, this.subjectOf(index), index)
     this.#byLabel = byLabel
     return byLabel
+  }
+
+  /** The statements about nameless nodes that mention this one. */
+  leadingTo(label: Iri): readonly number[] {
+    if (!this.#byMentioned) {
+      this.#byMentioned = new Map()
+      for (const index of this.#endings.nameless)
+        for (const { iri, start } of this.namesIn(index))
+          if (iri.startsWith("_:") && start !== this.startOf(index)) addTo(this.#byMentioned, iri, index)
+    }
+    return this.#byMentioned.get(label) ?? []
   }
 
   touching(range: TextRange): number[] {

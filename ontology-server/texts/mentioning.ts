@@ -2,6 +2,13 @@ import type { Iri } from "../owl/axioms.ts"
 import type { TextRange } from "./comments.ts"
 import type { TextEdit } from "./TextEdit.ts"
 
+/** Notes a number under a name that may have others. */
+export function addTo(numbers: Map<Iri, number[]>, name: Iri, number: number): void {
+  const others = numbers.get(name)
+  if (others) others.push(number)
+  else numbers.set(name, [number])
+}
+
 /** The last of the rising numbers that is not above the wanted one. */
 export function lastUpTo(numbers: ArrayLike<number>, wanted: number): number {
   let low = 0

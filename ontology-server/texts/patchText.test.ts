@@ -641,6 +641,42 @@ test("JSON-LD: an axiom told by a chain of objects without names goes as a whole
   expect(patched(text([...links, ...classes, whole]), "jsonld", change)).toBe(text(classes))
 })
 
+const w3 = (name: string) => `http://www.w3.org/${name}#`
+const inNodes: readonly (readonly [OntologyFormat, head: string, axiom: string, foot: string])[] = [
+  [
+    "turtle",
+    `@prefix rdf: <${w3("1999/02/22-rdf-syntax-ns")}> .
+@prefix owl: <${w3("2002/07/owl")}> .
+<x:A> a owl:Class . <x:B> a owl:Class . <x:C> a owl:Class .`,
+    `
+_:1 rdf:first <x:A> ; rdf:rest _:2 .
+_:2 rdf:first <x:B> ; rdf:rest _:3 .
+_:3 rdf:first <x:C> ; rdf:rest rdf:nil .
+_:0 a owl:AllDisjointClasses ; owl:members _:1 .`,
+    "\n",
+  ],
+  [
+    "rdfxml",
+    `<rdf:RDF xmlns:rdf="${w3("1999/02/22-rdf-syntax-ns")}" xmlns:owl="${w3("2002/07/owl")}">
+  <owl:Class rdf:about="x:A"/>
+  <owl:Class rdf:about="x:B"/>
+  <owl:Class rdf:about="x:C"/>`,
+    `
+  <rdf:Description rdf:nodeID="b"><rdf:first rdf:resource="x:A"/><rdf:rest rdf:nodeID="c"/></rdf:Description>
+  <rdf:Description rdf:nodeID="c"><rdf:first rdf:resource="x:B"/><rdf:rest rdf:nodeID="d"/></rdf:Description>
+  <rdf:Description rdf:nodeID="d"><rdf:first rdf:resource="x:C"/><rdf:rest rdf:resource="${w3("1999/02/22-rdf-syntax-ns")}nil"/></rdf:Description>
+  <owl:AllDisjointClasses rdf:nodeID="a"><owl:members rdf:nodeID="b"/></owl:AllDisjointClasses>`,
+    "\n</rdf:RDF>\n",
+  ],
+]
+test.each(inNodes)(
+  "%s: an axiom goes with all of its nodes, each told by itself",
+  (format, head, axiom, foot) => {
+    const change: Change = ontology => ({ removed: [...ontology.axioms("DisjointClasses")] })
+    expect(patched(head + axiom + foot, format, change)).toBe(head + foot)
+  },
+)
+
 test("RDF/XML: a renamed class and property keep all that is said about them, however they are written", () => {
   const change: Change = ontology => {
     const removed = [...ontology.axioms()].filter(({ type }) => type !== "Prefix")

@@ -4,6 +4,7 @@ import { Ontology } from "../owl/Ontology.ts"
 import { rdfOfAxiom } from "../owl/rdf/rdfOfAxiom.ts"
 import { type RdfResource, rdfResources } from "../owl/rdf/rdfResources.ts"
 import { owl, rdf, swrl } from "../owl/vocabulary.ts"
+import type { RdfStatement } from "./planRdf.ts"
 import type { TextDifference } from "./TextBlock.ts"
 import type { TurtleIndex } from "./TurtleIndex.ts"
 
@@ -89,6 +90,26 @@ export function findAbout(
   const subjects = index.about(header ? new Set([...names, header.iri]) : names)
   const nameless = index.namelessWith(header ? names : new Set([...names, owl("Ontology")]))
   return index.withNodes([...subjects, ...nameless])
+}
+
+/** The same and the nameless nodes from which a way leads to them: some programs give a statement to each node of an axiom. */
+export function withLeading(
+  index: Pick<TurtleIndex, "subjectOf" | "leadingTo" | "withNodes">,
+  found: readonly number[],
+): readonly number[] {
+  const all = new Set(found)
+  // It grows while it is gone through.
+  for (const each of all) {
+    const subject = index.subjectOf(each)
+    if (subject.startsWith("_:")) for (const other of index.leadingTo(subject)) all.add(other)
+  }
+  return all.size > found.length ? index.withNodes([...all]) : found
+}
+
+/** Whether some statements tell all that has to go. */
+export function tellAll(statements: readonly RdfStatement[], { gone }: RdfDifference): boolean {
+  const told = new Set(statements.flatMap(({ pieces }) => pieces.flatMap(piece => piece.told)))
+  return [...gone].every(axiom => told.has(axiom))
 }
 
 /** What an ontology was called, "" without a name, and what it is called now; undefined when that is the same. */

@@ -11,7 +11,7 @@ import { lineEndOf } from "./lineEndOf.ts"
 import { firstAbove, lastUpTo, spacesWith, touching } from "./mentioning.ts"
 import { planRdf, type RdfPiece, type RdfStatement } from "./planRdf.ts"
 import { type NamedElement, RdfXmlIndex, type XmlNamePlace } from "./RdfXmlIndex.ts"
-import { findAbout, rdfDifference, renamedHeader } from "./rdfStatements.ts"
+import { findAbout, rdfDifference, renamedHeader, tellAll, withLeading } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
 import type { BlockText, Outline, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
@@ -180,13 +180,13 @@ export class RdfXmlText implements BlockText {
     const header = this.#renameHeader(difference, ontology)
     if (header.length > 0) return header
     const change = rdfDifference(ontology, difference)
-    const found = findAbout(this.index, which, ontology)
-    const elements = this.#read(this.#elementsAt(found), ontology)
-    const told = new Set(elements.flatMap(({ pieces }) => pieces.flatMap(piece => piece.told)))
-    // Some programs describe a thing where it is first named.
-    if ([...change.gone].some(axiom => !told.has(axiom))) {
-      const others = this.index.describedWithin(which).filter(({ index }) => !found.includes(index))
-      elements.push(...this.#read(others, ontology))
+    let found: readonly number[] = findAbout(this.index, which, ontology)
+    let elements = this.#read(this.#elementsAt(found), ontology)
+    if (!tellAll(elements, change)) {
+      found = withLeading(this.index, found)
+      // Some programs describe a thing where it is first named.
+      const within = this.index.describedWithin(which).filter(({ index }) => !found.includes(index))
+      elements = this.#read([...this.#elementsAt(found), ...within], ontology)
     }
     const { count } = this.index
     const lastAbout = (isWanted: (name: Iri) => boolean) => this.index.lastAbout(isWanted)

@@ -13,7 +13,7 @@ import { firstAbove, lastUpTo } from "./mentioning.ts"
 import type { NameScope } from "./NameScope.ts"
 import { parseSentence } from "./parseSentence.ts"
 import { planRdf, type RdfStatement } from "./planRdf.ts"
-import { findAbout, rdfDifference, renamedHeader } from "./rdfStatements.ts"
+import { findAbout, rdfDifference, renamedHeader, tellAll, withLeading } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
 import type { Sentence } from "./Sentence.ts"
 import type { BlockText, Outline, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
@@ -100,9 +100,12 @@ export class TurtleText implements BlockText {
   edit(difference: TextDifference, which: ReadonlySet<Iri>, ontology: Ontology): TextEdit[] {
     const header = this.#renameHeader(difference, ontology)
     if (header.length > 0) return header
-    const sentences = this.#read(this.#findAbout(which, ontology), ontology)
     const { isFlat, index } = this
-    const plan = planRdf(sentences, ontology, rdfDifference(ontology, difference), {
+    const change = rdfDifference(ontology, difference)
+    const found = this.#findAbout(which, ontology)
+    const near = this.#read(found, ontology)
+    const sentences = tellAll(near, change) ? near : this.#read(withLeading(index, found), ontology)
+    const plan = planRdf(sentences, ontology, change, {
       isFlat,
       count: index.count,
       lastAbout: isWanted => index.lastAbout(isWanted),
