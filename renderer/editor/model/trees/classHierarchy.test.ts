@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { appliedChange } from "../../../core/testChange.ts"
 import { type ClassItem, owlThing } from "../../../ontology/classItem.ts"
 import { findNode } from "../../../ontology/entityTree.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
@@ -153,6 +154,27 @@ test("answers of a former project are dropped", async () => {
   answer({ classes: [record("a")] })
   await refreshed.catch(() => {})
   expect(store.getState().classHierarchy).toEqual([])
+})
+
+test("a top-level class that is made while the tree is read anew does not go missing", async () => {
+  const subclasses = { [owlThing]: ["a"] }
+  let isSlow = false
+  serve(subclasses, {
+    [topLevel]: async () => {
+      const classes = subclasses[owlThing]?.map(id => record(id, false))
+      if (isSlow) await new Promise(resolve => setTimeout(resolve, 300))
+      return { classes }
+    },
+  })
+  const store = await openTree()
+  isSlow = true
+  await vi.advanceTimersByTimeAsync(2000)
+  void store.getState().refreshClassHierarchy()
+  await vi.advanceTimersByTimeAsync(200)
+  subclasses[owlThing] = ["a", "b"]
+  void store.getState().followChange(appliedChange({ lists: ["classes"], parents: [owlThing] }))
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(shownClasses(store)).toBe("a b")
 })
 
 test("further pages of top-level classes are appended and survive a refresh", async () => {

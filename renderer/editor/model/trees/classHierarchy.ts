@@ -17,6 +17,7 @@ import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import { readParameters } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+import type { EditorScreenModel } from "../types.ts"
 import { sourceData, viewModeOf } from "./hierarchySources.ts"
 import { fetchInferredSubclasses } from "./inferredSubclasses.ts"
 
@@ -129,8 +130,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
               )
               const parent = { ...node, children: [...(node.children ?? []), ...moved] }
               const children = childNodes(page.classes, parent, model.instanceCounts)
-              // Something was changed while the answer was on its way.
-              const isStale = request.startedAt < model.classesChangedAt
+              const isStale = isOvertaken(request, model)
               if (classIri === owlThing) return { ...thingNode(children, page.truncated), isStale }
               return { ...node, children, hasChildren: children.length > 0, isStale }
             }),
@@ -196,9 +196,10 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
             const known = new Set(loaded.map(({ id }) => id))
             const added = childNodes(page.classes, root, instanceCounts).filter(({ id }) => !known.has(id))
             return {
-              classHierarchy: changeNode(classHierarchy, owlThing, () =>
-                thingNode([...loaded, ...added], page.truncated),
-              ),
+              classHierarchy: changeNode(classHierarchy, owlThing, ({ isStale = false }) => ({
+                ...thingNode([...loaded, ...added], page.truncated),
+                isStale,
+              })),
               hasMoreTopLevelClasses: page.truncated,
             }
           })
@@ -273,9 +274,10 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
       async setTopLevelClasses(request, { classes, truncated, total }) {
         const isSet = request.set(model => {
           const former = markStale(model.classHierarchy[0]?.children ?? [])
-          const root = { ...thingNode([], false), children: former }
+          const formerRoot = { ...thingNode([], false), children: former }
+          const root = thingNode(childNodes(classes, formerRoot, model.instanceCounts), truncated)
           return {
-            classHierarchy: [thingNode(childNodes(classes, root, model.instanceCounts), truncated)],
+            classHierarchy: [{ ...root, isStale: isOvertaken(request, model) }],
             hasMoreTopLevelClasses: truncated,
             topLevelClassTotal: total ?? 0,
           }
@@ -419,6 +421,11 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
       },
     },
   ],
+}
+
+/** Whether something was changed while the answer was on its way. */
+function isOvertaken({ startedAt }: ScreenRequest, { classesChangedAt }: EditorScreenModel): boolean {
+  return startedAt < classesChangedAt
 }
 
 /** Runs tasks in the order in which they come, only so many at a time. */
