@@ -8,8 +8,11 @@ import { findStated } from "./findStated.ts"
 export function annotationsOf(open: NamedOntology, iri: Iri): Annotations {
   const stated = findStated(open, "AnnotationAssertion", "subject", iri).map(({ axiom }) => axiom)
   const texts = new Map<Iri, string[]>()
-  for (const { property, value } of stated)
-    texts.set(property, [...(texts.get(property) ?? []), annotationText(value)])
+  for (const { property, value } of stated) {
+    const known = texts.get(property)
+    if (known) known.push(annotationText(value))
+    else texts.set(property, [annotationText(value)])
+  }
   return {
     annotations: Object.fromEntries(
       [...texts].map(([property, values]) => [property, values.length === 1 ? values[0]! : values]),

@@ -74,6 +74,9 @@ export interface AncestorRow {
   readonly ontologyIri?: Iri
 }
 
+/** Each of thousands of equal classes has all others above it. */
+const mostInherited = 100_000
+
 export function ancestorRows(open: NamedOntology, iri: Iri): readonly AncestorRow[] {
   return inheritance(open, iri).rows
 }
@@ -86,8 +89,11 @@ export function inheritance(
   // It grows while it is gone through.
   const ancestors = new Set([iri])
   const rows: AncestorRow[] = []
+  let looked = 0
   for (const ancestor of ancestors) {
+    if (looked > mostInherited) break
     const inherit = ({ other, ontologyIri }: ClassRow, isFromDefinition: boolean) => {
+      looked++
       const parts = isFromDefinition ? partsOf(other) : [other]
       for (const part of parts) if (typeof part === "string" && !isStandardIri(part)) ancestors.add(part)
       // Named classes have rows of their own.

@@ -53,7 +53,11 @@ function* axiomsNaming(ontology: Ontology, iri: Iri): Generator<Axiom> {
 function usagesIn(open: NamedOntology, axiom: Axiom, iri: Iri, usesOf: UsesOf): UsageEntry[] {
   const labelOf = (target: RelationTarget) =>
     typeof target === "string" ? open.names.label(target) : open.names.expression(target)
-  return allUses(axiom, iri, usesOf).map(
+  const uses = allUses(axiom, iri, usesOf)
+  if (uses.length === 0) return []
+  const text = axiomText(open, axiom)
+  const context = text.length > longestContext ? `${text.slice(0, longestContext)}…` : text
+  return uses.map(
     ({ type, subject, target, value }): UsageEntry => ({
       type,
       subject: targetText(open, subject),
@@ -63,11 +67,13 @@ function usagesIn(open: NamedOntology, axiom: Axiom, iri: Iri, usesOf: UsesOf): 
       targetLabel: target && labelOf(target),
       targetType: typeof target === "string" ? entityWord(open, target) : undefined,
       value,
-      context: axiomText(open, axiom),
+      context,
     }),
   )
 }
 
+/** Thousands of individuals that differ from each other stand in one axiom, and each is a use. */
+const longestContext = 1_000
 /** These only say that there is something of this name. */
 const nameTypes: readonly AxiomType[] = ["Declaration", "OntologyIri", "VersionIri", "Import"]
 const otherTypes: Partial<Record<AxiomType, string>> = {

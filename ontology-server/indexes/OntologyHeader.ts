@@ -42,6 +42,7 @@ const owlTypes = Object.keys(axiomFields).filter((type): type is AxiomType => !o
 
 /** So many axioms are looked through in no time. */
 const stepSize = 1_000
+const mostEqual = 1_000
 
 const headers = new WeakMap<Ontology, OntologyHeader>()
 
@@ -57,6 +58,8 @@ export class OntologyHeader {
   #tripleCount = 0
   /** Classes whose definition and further axioms together say something about other classes. */
   #hidden = new Set<Iri>()
+  /** Something was said of them that may have changed that. Many axioms may be about one class. */
+  readonly #unchecked = new Set<Iri>()
 
   /** Kept up to date by whoever changes the ontology: see `follow`. */
   static of({ ontology }: { readonly ontology: Ontology }): OntologyHeader {
@@ -120,6 +123,7 @@ export class OntologyHeader {
           this.#place(table.read(node) as GeneralAxiom, true)
       }
     }
+    yield* this.#checkHidden()
   }
 
   /** Goes with `Ontology.exchange`. */
@@ -170,6 +174,7 @@ export class OntologyHeader {
   follow({ added, removed }: AxiomChanges): void {
     for (const axiom of removed) this.#follow(axiom, false)
     for (const axiom of added) this.#follow(axiom, true)
+    atOnce(this.#checkHidden())
   }
 
   #follow(axiom: Axiom, isStated: boolean): void {
@@ -188,18 +193,20 @@ export class OntologyHeader {
         this.#keep(this.#statements, axiom, isStated)
         break
       case "SubClassOf":
-        if (typeof axiom.subClass === "string") this.#checkHidden(axiom.subClass)
+        if (typeof axiom.subClass === "string") this.#unchecked.add(axiom.subClass)
         else this.#keep(this.#general, axiom, isStated)
         break
       case "EquivalentClasses":
       case "DisjointClasses": {
         const named = axiom.classes.filter(member => typeof member === "string")
         if (named.length === 0) this.#keep(this.#general, axiom, isStated)
-        for (const iri of named) this.#checkHidden(iri)
+        // Thousands of equal classes would each be compared with all others.
+        if (axiom.type === "EquivalentClasses" && named.length > mostEqual) break
+        for (const iri of named) this.#unchecked.add(iri)
         break
       }
       case "DisjointUnion":
-        this.#checkHidden(axiom.class)
+        this.#unchecked.add(axiom.class)
     }
   }
 
@@ -209,17 +216,25 @@ export class OntologyHeader {
     else where.delete(number)
   }
 
-  #checkHidden(iri: Iri): void {
+  *#checkHidden(): Steps<void> {
+    for (const iri of this.#unchecked) {
+      if (this.#isHidden(iri)) this.#hidden.add(iri)
+      else this.#hidden.delete(iri)
+      yield
+    }
+    this.#unchecked.clear()
+  }
+
+  #isHidden(iri: Iri): boolean {
     const definitions = this.#ontology.find("EquivalentClasses", "classes", iri)
     const isDefined = definitions.some(({ classes }) => classes.some(member => typeof member !== "string"))
-    const isHidden =
+    return (
       isDefined &&
       (definitions.length > 1 ||
         this.#ontology.hasAny("SubClassOf", "subClass", iri) ||
         this.#ontology.hasAny("DisjointClasses", "classes", iri) ||
         this.#ontology.hasAny("DisjointUnion", "class", iri))
-    if (isHidden) this.#hidden.add(iri)
-    else this.#hidden.delete(iri)
+    )
   }
 
   #inOrder<Kept>(axioms: ReadonlyMap<number, Kept>): Kept[] {
