@@ -402,7 +402,8 @@ export abstract class OpenOntology extends NamedOntology {
   /** When somebody has deleted the log, nobody may ask for what it held, and what only that has known is saved. */
   async renewLog(): Promise<void> {
     if (this.isDraft) await this.shared.renewLog()
-    await this.log.renew()
+    // What is closed may be on its way out, with its whole folder.
+    if (!this.isClosed) await this.log.renew()
   }
 
   /** A draft hears of what was done to the shared ontology. */
