@@ -37,7 +37,8 @@ export function CodeViewTab() {
     hasUnsavedChanges: model.hasUnsavedCodeViewChanges,
     syntaxError: model.codeViewSyntaxError,
     highlightedLineNumbers: model.highlightedLineNumbers,
-    isViewOnly: isViewOnly(model),
+    // What an earlier visit has left unsaved would make way for what is typed before it is found.
+    isReadOnly: isViewOnly(model) || !model.isKeptSourceRead,
     citationMode: citationModeOf(model),
     isFollowingAssistant: isFollowingAssistant(model),
     whatIsLost: whatIsLost(model),
@@ -144,7 +145,7 @@ export function CodeViewTab() {
             source={source}
             history={view.history}
             format={format}
-            readOnly={view.isViewOnly || page !== null || preview !== null}
+            readOnly={view.isReadOnly || page !== null || preview !== null}
             isPartial={page !== null || preview !== null}
             linesBefore={page?.startLine ?? 0}
             hasUnsavedChanges={view.hasUnsavedChanges}

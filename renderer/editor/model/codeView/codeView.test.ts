@@ -320,6 +320,21 @@ test("whoever saves while the text is on its way into the draft has it saved the
   expect(store.getState()).toMatchObject({ hasUnsavedCodeViewChanges: false, codeViewStale: false })
 })
 
+test("text that was typed while its file was still being opened comes along into the draft, too", async () => {
+  const { store, until, type } = codeView({
+    "POST /api/ontology/q/code-view-save": () => ({ success: true, sourceVersion: 2 }),
+  })
+  await until("p rdfxml 1.")
+  store.getState().setCurrentProjectId("q")
+  store.setState({ fileLoadInFlight: true })
+  void store.getState().fetchCodeViewContent("turtle")
+  await until("q turtle 1.")
+  type("<mine/>.")
+  store.setState({ ...workIn("private"), fileLoadInFlight: false })
+  await null
+  expect(await store.getState().saveCodeView()).toBe(true)
+})
+
 test("typed text of a draft comes back to whoever turns to it while that of everybody is looked for", async () => {
   vi.stubGlobal("indexedDB", new IDBFactory())
   onTestFinished(() => void vi.unstubAllGlobals())

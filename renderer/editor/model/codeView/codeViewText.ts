@@ -355,7 +355,8 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
           // What they ask about would be written into the other version.
           for (const name of ["confirm", "sourceNotSaved", "compareSources"] as const) model.closeDialog(name)
           if (isDraftRequestMode() && model.hasUnsavedCodeViewChanges)
-            store.setState({ codeViewArrival: takeIntoDraft(model, store) })
+            // It looks itself for what the draft has kept.
+            store.setState({ codeViewArrival: takeIntoDraft(model, store), isKeptSourceRead: true })
           else store.setState({ ...noText(), preSaveIssues: [] })
         }
       },
