@@ -81,6 +81,17 @@ test("the draft settings stay while another page covers the screen", async () =>
   expect(result.current).toMatchObject({ requireDraftForMembers: true, isProjectShared: true })
 })
 
+test("what the owner has just decided about drafts is not taken back by an older answer", async () => {
+  let answer = (_: object) => {}
+  get.mockReturnValue(new Promise(resolve => (answer = resolve)))
+  const { result } = renderHook(() => useDraftSettings("a"))
+  const late = result.current.loadDraftSettings("a", "u")
+  act(() => result.current.setRequireDraftForMembers(true))
+  answer({ requireDraftForMembers: false })
+  await act(() => late)
+  expect(result.current.requireDraftForMembers).toBe(true)
+})
+
 test("the draft settings of one project never reach the next", async () => {
   const noSettings = { requireDraftForMembers: false, isProjectOwner: false, isProjectShared: false }
   const { result, rerender } = renderHook(({ projectId }) => useDraftSettings(projectId), {

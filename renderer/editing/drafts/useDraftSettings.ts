@@ -24,6 +24,8 @@ export function useDraftSettings(projectId: string | undefined | null) {
   }, [projectId, resetDraftSettings])
 
   const setRequireDraftForMembers = useCallback((requireDraftForMembers: boolean) => {
+    // An answer that is on its way may not know of it.
+    newestLoad.current++
     setSettings(current => ({ ...current, requireDraftForMembers }))
   }, [])
 

@@ -36,7 +36,7 @@ export const pullRequests: ScreenDialog = {
       canRaisePR: canRaisePR(model),
       draftCount: model.draftCount,
     }))
-    const { updateDraftCount, handlePullRequestApproved } = store.getState()
+    const { showOpenPrCount, updateDraftCount, handlePullRequestApproved } = store.getState()
     if (!projectId) return null
     return (
       <DraftPullRequestsModal
@@ -45,7 +45,7 @@ export const pullRequests: ScreenDialog = {
         onPRApproved={() => handlePullRequestApproved(projectId)}
         onCount={openPrCount => {
           if (store.getState().currentProjectId !== projectId) return
-          store.setState({ openPrCount })
+          showOpenPrCount(openPrCount)
           void updateDraftCount()
         }}
         onClose={onClose}

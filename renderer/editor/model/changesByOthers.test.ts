@@ -125,10 +125,13 @@ test.each([
   store.setState({ syncMode, draftCount: 1 })
   await edit({ draft, change: appliedChange({ lists: ["datatypes"] }) })
   expect(asked("datatypes")).toBe(isFollowed ? 1 : 0)
-  // A draft without edits of its own says what everybody sees.
+  // A draft without edits of its own says what everybody sees, also what it did not follow until then.
   store.setState({ draftCount: 0 })
+  await vi.advanceTimersByTimeAsync(1000)
+  const isRead = isFollowed || syncMode === "private"
+  expect(asked("datatypes")).toBe(isRead ? 1 : 0)
   await edit({ change: appliedChange({ lists: ["datatypes"] }) })
-  expect(asked("datatypes")).toBe(isFollowed ? 2 : 1)
+  expect(asked("datatypes")).toBe(isRead ? 2 : 1)
 })
 
 test("subclasses that were asked for in vain are read when the server or the network is back", async () => {

@@ -11,7 +11,7 @@ import { notifyUser } from "../../collaboration/notifyUser.ts"
 import { editsAnswered, publishCommittedChange, recordOf } from "../../core/committedChanges.ts"
 import { isDraftRequestMode } from "../../core/draftRequests.ts"
 import { subscribeOnlineStatus } from "../../core/hostEnvironment.ts"
-import { showsCopy } from "./access.ts"
+import { draftMode, showsCopy } from "./access.ts"
 import type { EditorScreenStore } from "./createEditorScreenStore.ts"
 import { currentUserId } from "./readParameters.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
@@ -19,6 +19,12 @@ import { listFailure } from "./trees/shownKind.ts"
 import type { EditorScreenModel } from "./types.ts"
 
 /** How the screen follows what others change in the open ontology, or the user in another window. */
+interface ChangesByOthersGroup {
+  readonly ofOntology: {
+    /** Everybody sees something that was not read here, because the user's draft had edits of its own. */
+    readonly hasUnreadEdits: boolean
+  }
+}
 
 /** The answer to an own edit may come later than the message about it. */
 const answerTime = 500
@@ -26,7 +32,10 @@ const reconnectTime = 500
 /** Else all who have the ontology open would ask the server at the same moment. */
 const longestPause = 300
 
-async function handleRemoteEdit(edit: RemoteEditMessage, { getState }: EditorScreenStore): Promise<void> {
+async function handleRemoteEdit(
+  edit: RemoteEditMessage,
+  { getState, setState }: EditorScreenStore,
+): Promise<void> {
   const { currentProjectId: projectId } = getState()
   if (!projectId) {
     console.warn("[Dashboard] No project ID, cannot apply remote edit")
@@ -41,7 +50,7 @@ async function handleRemoteEdit(edit: RemoteEditMessage, { getState }: EditorScr
     notifyUser(`${who} ${type.slice("SWRL_RULE_".length).toLowerCase()} a SWRL rule`, "info")
     firePageEvent("swrlRulesUpdated", { projectId, editType: type })
   }
-  if (!showsCopy(getState(), edit.draft === true)) return
+  if (!showsCopy(getState(), edit.draft === true)) return setState({ hasUnreadEdits: true })
   if (
     await getState()
       .startRequest()
@@ -50,13 +59,17 @@ async function handleRemoteEdit(edit: RemoteEditMessage, { getState }: EditorScr
     follow(projectId, edit.change)
 }
 
-async function handleOwnEdit(edit: RemoteEditMessage, { getState }: EditorScreenStore): Promise<void> {
+async function handleOwnEdit(
+  edit: RemoteEditMessage,
+  { getState, setState }: EditorScreenStore,
+): Promise<void> {
   const { projectId, change } = edit
   const request = getState().startRequest()
   if (!change || (projectId && projectId !== request.projectId)) return
   // What is shown with a late answer may be outdated by then: only the answer itself must lead to reading anew.
   await editsAnswered()
-  if (!(await request.pause(answerTime)) || !showsCopy(getState(), edit.draft === true)) return
+  if (!(await request.pause(answerTime))) return
+  if (!showsCopy(getState(), edit.draft === true)) return setState({ hasUnreadEdits: true })
   const isNews = follow(request.projectId, change)
   if (isNews && edit.draft) void getState().updateDraftCount()
 }
@@ -128,8 +141,18 @@ async function handleCollaborationReconnected({ getState }: EditorScreenStore): 
   if (await request.pause(reconnectTime)) follow(request.projectId)
 }
 
-export const changesByOthersGroup: ScreenGroup = {
+export const changesByOthersGroup: ScreenGroup<ChangesByOthersGroup> = {
+  ofOntology: { hasUnreadEdits: false },
   effects: [
+    {
+      // The page learns later than the server that a draft is over, and follows what everybody sees from then on.
+      reads: model => [model.hasUnreadEdits && draftMode(model) && model.draftCount === 0],
+      run(model, store) {
+        if (!model.hasUnreadEdits || !draftMode(model) || model.draftCount > 0) return
+        store.setState({ hasUnreadEdits: false })
+        if (model.currentProjectId) follow(model.currentProjectId)
+      },
+    },
     {
       reads: () => [],
       run(_model, store) {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { firePageEvent } from "../../../../protocol/pageEvents.ts"
+import { announceAppliedMutation } from "../../../core/committedChanges.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { discardDraftMessage } from "../../dialogs/DiscardDraft.tsx"
@@ -8,6 +9,7 @@ import { startEffects } from "../effects.ts"
 import { answerRequests } from "../testRequests.ts"
 import { pullStatusGroup } from "./pullStatus.ts"
 import { syncModeGroup } from "./syncMode.ts"
+import { unsavedChangesGroup } from "./unsavedChanges.ts"
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -153,6 +155,36 @@ test("a count that was asked for before an edit does not call that saved", async
   count()
   await counted
   expect(store.getState()).toMatchObject({ hasUnsavedChanges: true, draftCount: 1 })
+})
+
+test("answers from before a pull or a new request change neither the conflicts nor the number of requests", async () => {
+  mutationService.setRealTimeSync(false)
+  const answers: (() => void)[] = []
+  const late = (answer: object) => new Promise(resolve => answers.push(() => resolve(answer)))
+  answerRequests({
+    "GET /api/ontology": () => ({}),
+    "GET /api/ontology/p/drafts/stats": () => ({ unappliedDrafts: 1 }),
+    "GET /api/ontology/p/drafts/publish-preview": () => late({ conflicts: [{}] }),
+    "GET /api/ontology/p/draft-prs": () => late({ openCount: 0 }),
+  })
+  const store = createEditorScreenStore({ user })
+  store.getState().setCurrentProjectId("p")
+  onTestFinished(startEffects(store, unsavedChangesGroup.effects ?? []))
+  store.getState().markAsUnsaved()
+  await vi.advanceTimersByTimeAsync(3000)
+  const raised = store.getState().refreshOpenPrCount()
+  store.getState().showOpenPrCount(1)
+  for (const answer of answers.splice(0)) answer()
+  await raised
+  await vi.advanceTimersByTimeAsync(10)
+  expect(store.getState()).toMatchObject({ conflictStatus: "conflict", openPrCount: 1 })
+
+  store.getState().markAsUnsaved()
+  await vi.advanceTimersByTimeAsync(3000)
+  announceAppliedMutation("p", [{ type: "draftPull" }], undefined, true)
+  for (const answer of answers.splice(0)) answer()
+  await vi.advanceTimersByTimeAsync(10)
+  expect(store.getState()).toMatchObject({ conflictStatus: "idle", draftCount: 1 })
 })
 
 test("a save that is asked for during another one takes place after it, also when that fails", async () => {

@@ -27,6 +27,8 @@ interface DraftGroup {
     /** Asks how many edits are neither saved nor published. */
     updateDraftCount(): Promise<void>
     refreshOpenPrCount(): Promise<void>
+    /** Shows a number that was asked for later than any that is on its way. */
+    showOpenPrCount(openPrCount: number): void
   }
 }
 
@@ -120,6 +122,11 @@ export const draftGroup: ScreenGroup<DraftGroup> = {
         .catch(() => null)
       if (answer)
         request.set({ openPrCount: numberIn(answer, "openCount") ?? listIn(answer, "prs")?.length ?? 0 })
+    },
+
+    showOpenPrCount(openPrCount) {
+      get().cancelRequest("openPullRequests")
+      set({ openPrCount })
     },
   }),
   effects: [

@@ -99,7 +99,6 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
         "Saved to Database",
         `${countOf(count, "change")} saved${merge ? " with three-way merge" : ""}.`,
       )
-      if (get().currentProjectId === projectId) set({ conflictStatus: "idle" })
     }
 
     const failure = new FailureNotice()

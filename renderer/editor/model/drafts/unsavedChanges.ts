@@ -93,10 +93,13 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
         const endings = [
           subscribeCommittedChanges(({ projectId, opTypes, isRemote, draft }) => {
             if (projectId !== currentProjectId || opTypes.includes("rollback")) return
-            const { followEdit, updateDraftCount, refreshOpenPrCount } = store.getState()
+            const { followEdit, updateDraftCount, refreshOpenPrCount, cancelRequest } = store.getState()
             // What a reasoner has found is overtaken, whoever made the edit.
             if (isRemote) return showsCopy(store.getState(), draft) ? followEdit() : undefined
             if (!isExchange(opTypes)) return markAsUnsaved()
+            // The conflicts that were found, or are being looked for, may be settled.
+            cancelRequest("conflictCheck")
+            store.setState({ conflictStatus: "idle" })
             followEdit()
             void refreshOpenPrCount()
             if (!isPublicEditing()) void updateDraftCount()
