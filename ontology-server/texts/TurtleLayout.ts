@@ -31,7 +31,7 @@ export class TurtleLayout {
       (verbs[1] && /(?<![ \t])[ \t]+$/.exec(verbs[1].lead)?.[0])
     this.#scope = scope
     this.#isFlat = isFlat
-    this.#firstLead = verbs[0]?.lead.trim() === "" ? verbs[0].lead : " "
+    this.#firstLead = (verbs[0]?.lead.trim() === "" && verbs[0].lead) || " "
     this.lineEnd = lineEnd
     this.#verbLead = lead ?? `${lineEnd}    `
     this.#isAligned =

@@ -65,7 +65,9 @@ export function changeTurtle(
     const written = resources.map(each =>
       text.isFlat ? text.flatStatement(each) : text.newStatement(each, index),
     )
-    edits.push({ at, removed: "", added: textOf(written.join("")) })
+    // Without a blank, the next name would go on behind the dot.
+    const gap = text.bytes[at]! > 32 ? " " : ""
+    edits.push({ at, removed: "", added: textOf(written.join("")) + gap })
   }
   return edits.sort((one, other) => one.at - other.at || one.removed.length - other.removed.length)
 

@@ -1129,6 +1129,13 @@ x2:Out a rdfs:Class .
   expect(patched(text, "turtle", change)).toBe(after)
 })
 
+test("Turtle: new statements get the blanks that a text without needless ones lacks", () => {
+  const text = `@prefix :<http://x.org/#>.@prefix owl:<${w3("2002/07/owl")}>.<http://x.org/#A>a owl:Class;owl:versionInfo'1'.:i a :A.`
+  expect(patched(text, "turtle", () => ({ added: [isClass("B")] }))).toBe(
+    text.replace(".:i", ".\n:B a owl:Class. :i"),
+  )
+})
+
 test("Turtle: the declaration that no longer follows from the rest", () => {
   const text = turtle
     .replace("@prefix owl:", "@prefix rdf: <http://www.w3.org/1999/02/22-rdf-syntax-ns#> .\n@prefix owl:")
