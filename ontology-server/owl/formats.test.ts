@@ -179,6 +179,12 @@ test.each(["turtle", "jsonld"] as const)(
   },
 )
 
+test("Turtle shows a list as one in whichever order its cells say what they hold", () => {
+  const rdf = "@prefix rdf: <http://www.w3.org/1999/02/22-rdf-syntax-ns#> .\n"
+  const { ontology } = parseOntology(`${prefixes}${rdf}:a :in [ rdf:rest ( "b" ) ; rdf:first "a" ] .`)
+  expect(ontologyText(ontology, "turtle")).toContain(':in ( "a" "b" )')
+})
+
 test("Turtle shows a text of several lines as it is", () => {
   const { ontology } = parseOntology(`${prefixes}:A a owl:Class ; rdfs:comment "one\\n\\t\\"two\\"" .`)
   expect(ontologyText(ontology, "turtle")).toContain('rdfs:comment """one\n\t"two\\"""" .')

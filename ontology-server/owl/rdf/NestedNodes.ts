@@ -29,12 +29,12 @@ export class NestedNodes {
     const properties = this.#propertiesOf(value)
     if (!properties) return value
     const members: RdfValue[] = []
-    let cell: readonly RdfProperty[] | undefined = properties
     let rest: RdfValue = value
-    while (cell?.length === 2 && cell[0]?.[0] === rdf("first") && cell[1]?.[0] === rdf("rest")) {
-      members.push(this.expand(cell[0][1]))
-      rest = cell[1][1]
-      cell = typeof rest === "string" ? this.#propertiesOf(rest) : undefined
+    for (let cell = cellOf(properties); cell; ) {
+      members.push(this.expand(cell.first))
+      rest = cell.rest
+      const next = typeof rest === "string" ? this.#propertiesOf(rest) : undefined
+      cell = next && cellOf(next)
     }
     if (rest === rdf("nil")) return members
     return { properties: properties.map(([predicate, each]) => [predicate, this.expand(each)]) }
@@ -120,6 +120,14 @@ export class NestedNodes {
   #keyOfNode(properties: readonly RdfProperty[], depth: number): string {
     return depth > deepestCompared ? "" : contentKey(this.#statements(properties, depth))
   }
+}
+
+/** What a cell of a list holds, in whichever order it says so. */
+function cellOf(
+  properties: readonly RdfProperty[],
+): { readonly first: RdfValue; readonly rest: RdfValue } | undefined {
+  const [first, rest] = ["first", "rest"].map(name => properties.find(([each]) => each === rdf(name))?.[1])
+  return properties.length === 2 && first !== undefined && rest !== undefined ? { first, rest } : undefined
 }
 
 export function isList(value: RdfValue): value is readonly RdfValue[] {
