@@ -93,7 +93,9 @@ function UsageRow({
   const { type, subject, subjectType, context, value } = entry
   return (
     <div className="flex items-baseline gap-3 px-4 py-0.5 hover:bg-hover">
-      <span className="w-36 shrink-0 truncate text-xs text-muted uppercase">{type || "annotation"}</span>
+      <span className="w-36 shrink-0 truncate text-xs text-muted uppercase">
+        {type ? type.replaceAll("_", " ") : "annotation"}
+      </span>
       <div className="min-w-0 flex-1 gap-3 select-text @min-[640px]:flex">
         <div className="shrink-0 @min-[640px]:w-52">
           <UsedBy name={nameOf(entry)} iri={subject} type={subjectType} onNavigate={onNavigate} />

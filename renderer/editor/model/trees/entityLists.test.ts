@@ -88,3 +88,11 @@ test("a changed entity goes where it belongs, whatever the user looks at by then
   store.getState().updateItemInState({ id: "y" }, true, "x", "Classes")
   expect(store.getState().expandedNodes).toEqual(["y", "z"])
 })
+
+test("an entity that a search has brought under its new name already stands there once", () => {
+  const store = openScreen()
+  const children = ["old", "new"].map(id => ({ id, label: "Pie", children: [] }))
+  store.setState({ classHierarchy: [{ id: "top", label: "top", hasChildren: true, children }] })
+  store.getState().updateItemInState({ id: "new" }, false, "old", "Classes")
+  expect(store.getState().classHierarchy[0]?.children).toEqual([children[1]])
+})

@@ -7,7 +7,7 @@ import { listIn, unwrapInnermost } from "../../../core/serverAnswers.ts"
 import { type InstanceCount, type InstanceCounts, mergeInstanceCounts } from "../../../ontology/classTree.ts"
 import type { DatatypeItem } from "../../../ontology/datatypeItem.ts"
 import type { EntityChanges, EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
-import { changeNode, type TreeNode } from "../../../ontology/entityTree.ts"
+import { changeNode, findNode, type TreeNode } from "../../../ontology/entityTree.ts"
 import type { IndividualItem } from "../../../ontology/individualItem.ts"
 import type { PropertyItem } from "../../../ontology/propertyItem.ts"
 import {
@@ -267,8 +267,11 @@ function withChanges(
   const { children: _children, hasChildren: _hasChildren, ...content } = changes
   const inList = <Item extends EntityItem>(list: readonly Item[]) =>
     list.map(entry => (entry.id === id ? { ...entry, ...content } : entry))
-  const inTree = <Node extends TreeNode<Node>>(tree: readonly Node[]) =>
-    changeNode(tree, id, node => ({ ...node, ...content }))
+  const inTree = <Node extends TreeNode<Node>>(tree: readonly Node[]) => {
+    // A search may have brought it under its new name already.
+    const isThere = changes.id !== id && findNode(tree, changes.id) !== undefined
+    return changeNode(tree, id, node => (isThere ? null : { ...node, ...content }))
+  }
 
   switch (kind) {
     case "Classes":
