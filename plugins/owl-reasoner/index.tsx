@@ -110,7 +110,7 @@ export default function ReasonerPanel(props: ReasonerPanelProps) {
             const value = reasonerResults.stats?.[field]
             return (
               typeof value === "number" && (
-                <div key={field} className="rounded bg-sunken px-3 py-2">
+                <div key={field} className="flex flex-col justify-between rounded bg-sunken px-3 py-2">
                   <dt className="text-sm text-muted">{name}</dt>
                   <dd className="text-lg font-semibold">{value.toLocaleString("en")}</dd>
                 </div>

@@ -48,6 +48,13 @@ export function useRowWindow(rowCount: number, isEdited: boolean) {
     return () => observer.disconnect()
   }, [])
 
+  const drawAround = (row: number) => setWanted({ first: Math.max(0, row - margin), rowCount })
+  // Only now is it known what is drawn: more rows may have come together with the one to be shown.
+  if (target && target.row < rowCount && (target.row < first || target.row >= end)) {
+    drawAround(target.row)
+    if (target.place === "middle") setTarget({ row: target.row, place: "middleAtOnce" })
+  }
+
   useLayoutEffect(() => {
     const row = target && block.current?.children[target.row - first]
     const view = scroller.current
@@ -80,8 +87,6 @@ export function useRowWindow(rowCount: number, isEdited: boolean) {
     return first + low
   }
 
-  const drawAround = (row: number) => setWanted({ first: Math.max(0, row - margin), rowCount })
-
   /** Draws other rows when those in sight come near the edge of what is drawn. */
   const followScroll = () => {
     if (isPlain || isHeld.current) return
@@ -105,10 +110,6 @@ export function useRowWindow(rowCount: number, isEdited: boolean) {
     roomAbove: first * rowRoom,
     roomBelow: (rowCount - end) * rowRoom,
     /** Brings a row into the middle of the view, or just into sight. */
-    showRow(row: number, place: "middle" | "inSight" = "middle") {
-      const isNear = row >= first && row < end
-      if (!isNear) drawAround(row)
-      setTarget({ row, place: isNear || place === "inSight" ? place : "middleAtOnce" })
-    },
+    showRow: (row: number, place: "middle" | "inSight" = "middle") => setTarget({ row, place }),
   }
 }

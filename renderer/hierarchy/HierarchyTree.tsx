@@ -191,6 +191,7 @@ export function HierarchyTree(props: HierarchyTreeProps) {
       aria-activedescendant={selectedRow && rowId(selectedRow)}
       onKeyDown={onKeyDown}
       onClick={keepFocusOnList}
+      onDragEnd={keepFocusOnList}
       // After the menu key the browser asks for a menu of the whole tree too.
       onContextMenu={event => event.target === event.currentTarget && event.preventDefault()}
       onSee={props.onSee}

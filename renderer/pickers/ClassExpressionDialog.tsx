@@ -82,6 +82,8 @@ function OpenDialog(props: ClassExpressionDialogProps) {
     () => findNode<EntityName>(classHierarchy, rest.initialClassIri ?? initialValue) ?? null,
   )
   const [text, setText] = useState(initialValue)
+  /** Why the text was refused stands beside the buttons until it is changed, and once is enough. */
+  const [isFaultTold, setFaultTold] = useState(false)
   const [object, setObject] = useState(() =>
     startChoice("objectRestriction", initial, properties.objectPropertyHierarchy, classHierarchy),
   )
@@ -118,7 +120,10 @@ function OpenDialog(props: ClassExpressionDialogProps) {
     }
   }
   const handleConfirm = () => {
-    if (tab === "classExpression") return confirmText()
+    if (tab === "classExpression") {
+      setFaultTold(true)
+      return confirmText()
+    }
     if (restriction) return onConfirm(restriction.text, restriction.data)
     return chosenClass && onConfirm(chosenClass.id)
   }
@@ -176,7 +181,11 @@ function OpenDialog(props: ClassExpressionDialogProps) {
           rows={8}
           placeholder={placeholder}
           value={text}
-          onChange={setText}
+          onChange={changed => {
+            setText(changed)
+            setFaultTold(false)
+          }}
+          isFaultTold={isFaultTold}
         />
         <SyntaxHelp
           restrictionTabs={tabs.filter(({ id }) => id.endsWith("Restriction")).map(({ label }) => label)}
