@@ -249,6 +249,7 @@ test("a new file is known by the place that it was exported to", async ({
   await expect
     .poll(() => desktop.control.notifications())
     .toContainEqual(expect.objectContaining({ title: "Export Complete" }))
+  await expect(page.getByRole("button", { name: "File", exact: true })).toBeFocused()
   appendFileSync(path, "<http://example.org/grapes#Riesling> a owl:Class .\n")
   await page.evaluate(() => window.dispatchEvent(new Event("focus")))
   await page.getByRole("button", { name: "Take the File's Version" }).click()

@@ -90,7 +90,10 @@ export function drawDialog(
 }
 
 export function removeDialog(id: number): void {
-  drawn.get(id)?.remove()
+  const host = drawn.get(id)
+  // Closing gives the keyboard back to where it was, as a system does.
+  host?.shadowRoot?.querySelector("dialog")?.close()
+  host?.remove()
   drawn.delete(id)
   folderLists.delete(id)
 }
