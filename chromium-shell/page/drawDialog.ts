@@ -113,8 +113,9 @@ function listButton(textContent: string, press: () => void): HTMLElement {
 let shownNotice: HTMLElement | undefined
 
 /** A notification of the system, in a corner where the page has neither menus nor notices. A newer one takes its place. */
-export function drawNotification(title: string, body: string): void {
-  // The page tells failures itself, too: elsewhere the other notice stands outside of its window.
+export async function drawNotification(title: string, body: string): Promise<void> {
+  // The page tells failures itself, too: elsewhere the other notice stands outside of its window. It may still be drawing.
+  await new Promise(resolve => setTimeout(resolve, 300))
   const notices = [...document.querySelectorAll("[aria-live]")]
   if (notices.some(({ textContent }) => textContent?.includes(body))) return
   const { host, root } = addHost()
