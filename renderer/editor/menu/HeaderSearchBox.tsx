@@ -31,6 +31,8 @@ export function HeaderSearchBox() {
           placeholder={`${searchOntology.name}…`}
           isQuiet
           icon={<Search size={13} />}
+          // Half a word says less than the icon alone.
+          className="@max-[7rem]:[&_input]:placeholder:text-transparent"
           value=""
           // Without the focus it cannot get it back from the dialog, which would open that again.
           onMouseDown={event => {
