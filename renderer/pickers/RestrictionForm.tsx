@@ -68,7 +68,7 @@ export function RestrictionForm({ choice, onChange, offersValue, property, fille
       onDoubleClick={event => event.stopPropagation()}
       className="flex min-h-0 flex-1 flex-col overflow-y-auto"
     >
-      <div className="flex min-h-52 flex-1 divide-x divide-line">
+      <div className="flex min-h-48 flex-1 divide-x divide-line">
         <Column title="Restricted property">{property}</Column>
         <Column title="Restriction filler">{filler}</Column>
       </div>

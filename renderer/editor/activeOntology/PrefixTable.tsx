@@ -23,9 +23,9 @@ export function PrefixTable() {
         <table className="max-w-full self-start text-left">
           <thead className="text-sm text-muted">
             <tr>
-              <th className="min-w-28 py-0.5 pl-4 font-medium">Prefix</th>
-              <th className="py-0.5 pl-8 font-medium">Namespace IRI</th>
-              <th className="py-0.5 pr-4 pl-8 font-medium">Actions</th>
+              <th className="py-0.5 pl-4 font-medium md:min-w-28">Prefix</th>
+              <th className="py-0.5 pl-3 font-medium md:pl-8">Namespace IRI</th>
+              <th className="py-0.5 pr-4 pl-3 font-medium md:pl-8">Actions</th>
             </tr>
           </thead>
           <tbody>
@@ -36,10 +36,10 @@ export function PrefixTable() {
                   <td title={prefix} className="pl-4 font-mono text-sm select-text">
                     {prefix}
                   </td>
-                  <td title={namespace} className="pl-8 font-mono text-sm wrap-anywhere select-text">
+                  <td title={namespace} className="pl-3 font-mono text-sm wrap-anywhere select-text md:pl-8">
                     {namespace}
                   </td>
-                  <td className="pr-4 pl-8">
+                  <td className="pr-4 pl-3 md:pl-8">
                     <span className="flex items-center gap-0.5">
                       <IconButton
                         size="small"
@@ -49,7 +49,10 @@ export function PrefixTable() {
                         onClick={edit(model => model.openDialog("ontologyPrefix", { edited: mapping }))}
                       />
                       {isStandardPrefix(prefix, namespace) ? (
-                        <span title="Standard prefix, always available" className="text-xs text-faint">
+                        <span
+                          title="Standard prefix, always available"
+                          className="text-xs whitespace-nowrap text-faint"
+                        >
                           built-in
                         </span>
                       ) : (
