@@ -1,8 +1,7 @@
 import { mkdir, readdir, rm } from "node:fs/promises"
 import { join } from "node:path"
-import { syncFolder } from "../disk/AppendLog.ts"
 import { readRecord } from "../disk/readRecord.ts"
-import { replaceFile } from "../disk/replaceFile.ts"
+import { replaceFile, syncFolder } from "../disk/replaceFile.ts"
 import { severalAtOnce } from "../severalAtOnce.ts"
 import type { AccountStore } from "./AccountStore.ts"
 

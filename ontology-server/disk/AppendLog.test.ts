@@ -1,4 +1,4 @@
-import { appendFile, mkdtemp, open, readFile, rm, stat, truncate } from "node:fs/promises"
+import { appendFile, mkdir, mkdtemp, open, readFile, rename, rm, stat, truncate } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
@@ -81,4 +81,23 @@ test("when the disk refuses, takes the changes back newest first and rejects the
   )
   expect(results.map(result => result.status)).toEqual(["rejected", "rejected", "rejected"])
   expect(reverted).toEqual([3, 2, 1])
+})
+
+test.each([
+  ["the same when its folder was only away", true, [{ n: 1 }, { n: 3 }]],
+  ["a new one that lacks nothing when it was deleted", false, [{ n: "told again" }, { n: 3 }]],
+])("a log that cannot be reached for a moment is %s", async (_, comesBack, expected) => {
+  const home = join(folder, "ontology")
+  path = join(home, "changes.log")
+  await mkdir(home)
+  const { log } = await AppendLog.open<object, object>(path)
+  log.onDeleted = async () => [[{ n: "told again" }]]
+  await log.append({ n: 1 }, undefined, unexpected)
+  await rename(home, join(folder, "away"))
+  await log.renew()
+  await expect(log.append({ n: 2 }, undefined, () => {})).rejects.toThrow("ENOENT")
+  if (comesBack) await rename(join(folder, "away"), home)
+  else await mkdir(home)
+  await log.append({ n: 3 }, undefined, unexpected)
+  expect(await heads()).toEqual(expected)
 })

@@ -1,9 +1,10 @@
-import { existsSync, renameSync, statSync } from "node:fs"
+import { renameSync, statSync } from "node:fs"
 import { type FileHandle, open, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { promisify } from "node:util"
 import { constants, crc32, deflate, inflate } from "node:zlib"
 import { Refusal } from "../Refusal.ts"
+import { isGone } from "./isMissing.ts"
 import {
   checksumLength,
   endOf,
@@ -15,6 +16,7 @@ import {
   readLines,
   readLogged,
 } from "./LogFile.ts"
+import { replaceFile, syncFolder } from "./replaceFile.ts"
 
 /** One entry of a log: what is always needed in `head`, and where to find what is rarely read again. */
 export interface LogEntry<Head> {
@@ -182,8 +184,9 @@ export class AppendLog<Head extends object, Body extends object> {
     await syncFolder(dirname(this.#path))
   }
 
+  /** Not when the whole folder is away, as that of a disk that cannot be reached for a moment: it comes back with its log. */
   get #isDeleted(): boolean {
-    return this.#exists && !existsSync(this.#path)
+    return this.#exists && isGone(this.#path) && !isGone(dirname(this.#path))
   }
 
   async #flush(): Promise<void> {
@@ -219,14 +222,21 @@ export class AppendLog<Head extends object, Body extends object> {
     }
   }
 
+  /** Whole or not at all: what only the old file has known would else be missing when the disk was full for a moment. */
+  async #beginAnew(): Promise<void> {
+    const first = await this.onDeleted()
+    const { parts, end } = await encodeLines(
+      first.map(([head, body]) => encoded(head, body)),
+      0,
+    )
+    await replaceFile(this.#path, parts)
+    this.#length = end
+    this.#shift = this.#from = 0
+    this.#deletions++
+  }
+
   async #write(batch: readonly EncodedEntry[]): Promise<BodyPosition[]> {
-    if (this.#isDeleted) {
-      const first = await this.onDeleted()
-      this.#exists = false
-      this.#length = this.#shift = this.#from = 0
-      this.#deletions++
-      if (first.length > 0) await this.#write(first.map(([head, body]) => encoded(head, body)))
-    }
+    if (this.#isDeleted) await this.#beginAnew()
     const { parts, positions, end } = await encodeLines(batch, this.#length)
     const length = this.#length - this.#shift
     const file = await open(this.#path, this.#exists ? "r+" : "w+")
@@ -333,18 +343,6 @@ export function logIn(folder: string): string {
 function encoded(head: object, body: object | undefined): EncodedEntry {
   const bytes = body instanceof Uint8Array ? body : Buffer.from(body ? JSON.stringify(body) : "")
   return { head: Buffer.from(`${JSON.stringify(head)}\t`), body: bytes }
-}
-
-/** Makes new, renamed and removed names in a folder survive a power cut. */
-export async function syncFolder(path: string): Promise<void> {
-  // Windows neither needs this nor opens folders.
-  if (process.platform === "win32") return
-  const folder = await open(path, "r")
-  try {
-    await folder.sync()
-  } finally {
-    await folder.close()
-  }
 }
 
 async function writeFully(file: FileHandle, parts: readonly Uint8Array[], offset: number): Promise<void> {

@@ -2,7 +2,6 @@ import { randomBytes } from "node:crypto"
 import { readdirSync } from "node:fs"
 import { open, rename, rm, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import { syncFolder } from "./AppendLog.ts"
 
 const unfinished = ".new"
 
@@ -41,5 +40,17 @@ export async function writeFlushed(path: string, content: Content): Promise<void
     await file.sync()
   } finally {
     await file.close()
+  }
+}
+
+/** Makes new, renamed and removed names in a folder survive a power cut. */
+export async function syncFolder(path: string): Promise<void> {
+  // Windows neither needs this nor opens folders.
+  if (process.platform === "win32") return
+  const folder = await open(path, "r")
+  try {
+    await folder.sync()
+  } finally {
+    await folder.close()
   }
 }

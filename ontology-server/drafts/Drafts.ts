@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { access, mkdir, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import { syncFolder } from "../disk/AppendLog.ts"
+import { syncFolder } from "../disk/replaceFile.ts"
 import type { StoredFile } from "../projects/StoredFile.ts"
 import type { DraftToOpen } from "../store/OpenOntologies.ts"
 import { Draft } from "./Draft.ts"

@@ -1,9 +1,8 @@
 import { mkdir, readdir } from "node:fs/promises"
 import { join } from "node:path"
-import { syncFolder } from "../disk/AppendLog.ts"
 import { isMissing } from "../disk/isMissing.ts"
 import { readRecord } from "../disk/readRecord.ts"
-import { replaceFile } from "../disk/replaceFile.ts"
+import { replaceFile, syncFolder } from "../disk/replaceFile.ts"
 import type { StoredFile } from "../projects/StoredFile.ts"
 import { Refusal } from "../Refusal.ts"
 
