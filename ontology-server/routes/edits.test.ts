@@ -289,12 +289,12 @@ test("a large edit whose answer takes too long is sent again, and made once", as
   expect((await read("/api/ontology/{pid}/changes/stats")).statistics.total).toBe(1)
 })
 
-// Else they take minutes.
+// Else they take longer than any test may.
 test("long runs of blanks, and lines without an end, keep nobody waiting", async () => {
   const { ask, read } = await serverWith(
     "Ontology(<http://x.org/>\r\nDeclaration(ObjectProperty(<http://x.org/p>))\r\n)",
   )
-  const long = `a${" ".repeat(400_000)}b`
+  const long = `a${" ".repeat(900_000)}b`
   const chain = { type: "addPropertyChain", iri: "http://x.org/p", value: long }
   expect((await ask("POST", "/api/ontology/mutations/{pid}", { ops: [chain] })).status).toBe(400)
   const many = {
@@ -306,4 +306,4 @@ test("long runs of blanks, and lines without an end, keep nobody waiting", async
   const { content } = await read("/api/ontology/{pid}/content", { format: "functional" })
   const typed = { content: `${content.trimEnd()} # ${long}`, format: "functional" }
   expect((await ask("POST", "/api/ontology/{pid}/content", typed)).status).toBe(200)
-}, 60_000)
+})
