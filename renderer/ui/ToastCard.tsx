@@ -23,6 +23,7 @@ export function ToastCard({
   return (
     <div
       role={tone === "error" ? "alert" : "status"}
+      data-takes-clicks
       className="pointer-events-auto flex items-start gap-2 rounded border border-line-strong bg-raised py-2 pr-1 pl-3 shadow-raised"
     >
       {leading}

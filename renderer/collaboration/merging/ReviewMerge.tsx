@@ -70,7 +70,7 @@ export function ReviewMerge({
                   {entityType}
                 </span>
                 <span role="cell" className="truncate text-muted" title={conflictType}>
-                  {conflictType}
+                  {conflictType.replaceAll("_", " ")}
                 </span>
                 <span role="cell">
                   <SeverityBadge severity={severity} />
