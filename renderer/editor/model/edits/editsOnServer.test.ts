@@ -396,10 +396,12 @@ test("what was made, renamed or brought back stays in sight", async () => {
       .not.toMatch(/^false$|"isStale":true/)
   // The moment for which a row is followed lasts as long as this test wants.
   const { setTimeout } = globalThis
-  let endMoment = () => {}
+  const ends: (() => void)[] = []
   vi.stubGlobal("setTimeout", (run: () => void, time?: number) => {
     if (time !== 2000) return setTimeout(run, time)
-    endMoment = run
+    ends.push(run)
+    // The server has such timers, too.
+    return setTimeout(() => {}, time)
   })
   onTestFinished(() => void vi.unstubAllGlobals())
   select("Food")
@@ -413,6 +415,6 @@ test("what was made, renamed or brought back stays in sight", async () => {
   await atRest()
   await undoRunController.press(model().currentProjectId ?? "", "undo")
   await expect.poll(shown).toBe(iri("Zucchini"))
-  endMoment()
+  for (const end of ends) end()
   expect(shown()).toBeNull()
 })
