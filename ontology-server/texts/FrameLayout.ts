@@ -12,9 +12,10 @@ export class FrameLayout {
   readonly value: string
   readonly item: string
 
-  constructor(text: ManchesterText, index: number) {
+  /** For what is new in a frame, or for a new one behind it. */
+  constructor(text: ManchesterText, index: number, isBehind = false) {
     const { starts, ends, keywords } = text.frames
-    const isHeader = keywords[index] === "Ontology:"
+    const isHeader = keywords[index] === "Ontology:" && !isBehind
     // What has annotations stands further to the right in some texts.
     let [first, section, value, item]: (string | undefined)[] = []
     for (let distance = 0; distance < (isHeader ? 1 : farthest); distance++)

@@ -48,7 +48,7 @@ interface JsonLayout {
 function layoutOf(text: string): JsonLayout {
   return {
     unit: text.trim().includes("\n") ? (/\n([ \t]+)/.exec(text)?.[1] ?? "") : undefined,
-    isShort: /\{ "@(?:id|value)": "[^"]*" \}/.test(text),
+    isShort: /\{ "@(?:id|value)": "[^"]*" \}|: \["[^"]*"\]/.test(text),
     hasShortLists: /\[\s*(?:"[^"]*"|\{[^{}]*\})\s*\]/.test(text),
     isExplicit: /\{\s*"@value":\s*"[^"]*"\s*\}/.test(text),
   }

@@ -206,7 +206,8 @@ export class RowText implements BlockText {
   }
 
   indentOf(index: number): string {
-    return this.indentAt(this.format.rows.starts[index] ?? 0)
+    const { starts, prefixes } = this.format.rows
+    return this.indentAt(starts[index] ?? prefixes.at(-1)?.start ?? 0)
   }
 
   indentAt(place: number): string {

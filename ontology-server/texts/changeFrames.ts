@@ -146,7 +146,7 @@ export function changeFrames(
     let now = written.text
     if (written.iri !== "") {
       const verbs: SentenceVerb[] = []
-      addAll(verbs, written, new FrameLayout(text, place))
+      addAll(verbs, written, new FrameLayout(text, place, true))
       now = sentenceText(without({ ...written, verbs }, cut, signs))
     }
     const isFirst = keywords[place] === "Ontology:" || keywords[place] === "Prefix:"

@@ -8,8 +8,8 @@ import {
   wholeFile,
 } from "../owl/axioms.ts"
 import { differenceOf } from "../owl/differenceOf.ts"
-import type { OntologyFormat } from "../owl/formats.ts"
-import type { Ontology } from "../owl/Ontology.ts"
+import { formats, type OntologyFormat } from "../owl/formats.ts"
+import { Ontology } from "../owl/Ontology.ts"
 import { ontologyText } from "../owl/ontologyText.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { growth } from "../testGrowth.ts"
@@ -1437,6 +1437,20 @@ test.each(["turtle", "rdfxml", "owlxml", "functional", "manchester", "jsonld"] a
     expect(saysTheSame(Buffer.from(text), format, ontology)).toBe(true)
     const full = parseOntology(ontologyText(ontology, format), format)
     expect(parseOntology(Buffer.from(text), format).ontology.fingerprint).toBe(full.ontology.fingerprint)
+  },
+)
+
+test.each(Object.keys(formats) as OntologyFormat[])(
+  "%s: the first class of a new ontology stands there as in any other",
+  format => {
+    const head: readonly Axiom[] = [
+      { type: "Prefix", prefix: "", namespace: x("") },
+      { type: "OntologyIri", iri: "http://x.org/" },
+    ]
+    const first = [isClass("Pie"), label("Pie", "Pie")]
+    const now = patched(ontologyText(Ontology.of(head), format), format, () => ({ added: first }))!
+    const linesOf = (text: string) => text.split("\n").filter(Boolean)
+    expect(linesOf(now)).toEqual(linesOf(ontologyText(Ontology.of([...head, ...first]), format)))
   },
 )
 
