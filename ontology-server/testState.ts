@@ -114,12 +114,19 @@ export function caughtUp(state: State, author: string): State {
   return withDraft(state, author, learned(draft, names, stated, stated))
 }
 
-/** Whoever learns that an entity is gone forgets what was said of it, also in steps. */
-function withUses({ stated, steps }: Draft, names: Names, after: Names): Names {
-  const gone = [...names].flatMap(each => (isDeclaration(each) && !after.has(each) ? namesIn(each) : []))
+/** No step leaves a name without a declaration: neither of what others have deleted, nor of what they use by now. */
+function withUses({ base, stated, steps }: Draft, names: Names, after: Names): Names {
   const inSteps = [...steps.values()].flatMap(({ added, removed }) => [added, removed])
-  const isLost = (statement: string) => namesIn(statement).some(name => gone.includes(name))
-  return union(names, new Set([...union(stated, ...inSteps)].filter(isLost)))
+  const own = union(between(base, stated), ...inSteps)
+  const declared = [...own].filter(isDeclaration).flatMap(namesIn)
+  const torn = [...names].flatMap(each =>
+    after.has(each)
+      ? namesIn(each).filter(name => declared.includes(name))
+      : isDeclaration(each)
+        ? namesIn(each)
+        : [],
+  )
+  return union(names, new Set([...own].filter(each => namesIn(each).some(name => torn.includes(name)))))
 }
 
 const isDeclaration = (statement: string) => statement.startsWith("Declaration")

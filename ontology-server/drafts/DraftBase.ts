@@ -222,22 +222,34 @@ export class DraftBase {
     }
   }
 
-  /** What the steps forget: what is settled, and what they say of entities that have gone with it. */
-  #leavingSteps({ settled, known }: Settling): ReadonlySet<number> {
-    const leaving = new Set([...this.steps.axioms()].filter(node => settled.has(node)))
-    if (known || this.steps.isEmpty) return leaving
-    const { table } = this.#draft
-    const gone = new Set<number>()
-    for (const node of settled)
-      if (table.nodes.kind(table.bare(node)) === DECLARATION && !this.#draft.isStated(node))
+  /**
+   * What the steps forget: what is settled, and all that they say of entities that others have deleted, or have used where a step
+   * deletes them. Else a step could leave a name that is used without a declaration.
+   */
+  #leavingSteps(settling: Settling): ReadonlySet<number> {
+    const { settled, known } = settling
+    const inSteps = new Set(this.steps.axioms())
+    const leaving = new Set([...inSteps].filter(node => settled.has(node)))
+    if (known || inSteps.size === 0) return leaving
+    const draft = this.#draft
+    const { table } = draft
+    const isDeclaration = (node: number) => table.nodes.kind(table.bare(node)) === DECLARATION
+    const declared = new Set<number>()
+    for (const node of inSteps) if (isDeclaration(node)) table.eachNameIn(node, name => declared.add(name))
+    const torn = new Set<number>()
+    for (const node of settled) {
+      const isStated = draft.isStated(node)
+      if (isStated ? declared.size > 0 : isDeclaration(node))
         table.eachNameIn(node, name => {
-          if (this.#draft.kindsOf(table.nameAt(name)).length === 0) gone.add(name)
+          if (isStated ? declared.has(name) : draft.kindsOf(table.nameAt(name)).length === 0) torn.add(name)
         })
-    if (gone.size > 0)
-      for (const node of this.steps.axioms())
-        table.eachNameIn(node, name => {
-          if (gone.has(name)) leaving.add(node)
-        })
+    }
+    if (torn.size === 0) return leaving
+    const own = this.ownAfter(settling)
+    for (const node of inSteps)
+      table.eachNameIn(node, name => {
+        if (torn.has(name) && !own.has(node)) leaving.add(node)
+      })
     return leaving
   }
 

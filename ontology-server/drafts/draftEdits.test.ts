@@ -139,17 +139,28 @@ test.each([5, 15, 24, 127, 128])(
   },
 )
 
-test("no step of a draft brings back the bare name of what others have deleted meanwhile", async () => {
+test.each([
+  [
+    "others have deleted",
+    { type: "addSubClassOf", iri: x("A"), target: x("B") },
+    { type: "deleteClass", iri: x("B") },
+  ],
+  [
+    "others use by now",
+    { type: "deleteClass", iri: x("B") },
+    { type: "addSubClassOf", iri: x("A"), target: x("B") },
+  ],
+])("no step of a draft leaves the bare name of what %s", async (_, own, others) => {
   const restart = await newDraftStore("Declaration(Class(<http://x#A>))", "Declaration(Class(<http://x#B>))")
   const server = restart()
   const edit = (open: OpenOntology, user: typeof mia, op: object) =>
     applyOps(open, [readOp(new Fields(op))], user)
   const draft = await server.draft()
-  await edit(draft, mia, { type: "addSubClassOf", iri: x("A"), target: x("B") })
+  await edit(draft, mia, own)
   await edit(draft, mia, { type: "updateClassLabel", iri: x("A"), label: "a" })
-  for (const [next] of [draft.history.nextUndos(1), draft.history.nextUndos(2).slice(1)])
-    await draft.step("undo", next!, await draft.contentOf(next!), { user: mia })
-  await edit(await server.shared(), olga, { type: "deleteClass", iri: x("B") })
+  for (const next of draft.history.nextUndos(2))
+    await draft.step("undo", next, await draft.contentOf(next), { user: mia })
+  await edit(await server.shared(), olga, others)
   const redos = async ({ draft }: typeof server) =>
     (await draft()).history.nextRedos(9).map(({ set }) => set.label)
   expect(await redos(server)).toEqual(["Change label of A"])
