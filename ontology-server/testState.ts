@@ -129,6 +129,16 @@ function withUses({ base, stated, steps }: Draft, names: Names, after: Names): N
   return union(names, new Set([...own].filter(each => namesIn(each).some(name => torn.includes(name)))))
 }
 
+/** The same for what a draft learns of alone: it goes on without what would do that. */
+function withoutTorn(draft: Draft, names: Names, stated: Names): Names {
+  const said = [...taking(draft.stated, names, stated)]
+  const declared = new Set(said.filter(isDeclaration).flatMap(namesIn))
+  const needed = said.filter(each => !each.startsWith("Comment")).flatMap(namesIn)
+  const torn = needed.filter(name => !declared.has(name) && !name.startsWith("K"))
+  const left = new Set([...names].filter(each => !namesIn(each).some(name => torn.includes(name))))
+  return left.size < names.size ? withoutTorn(draft, left, stated) : names
+}
+
 const isDeclaration = (statement: string) => statement.startsWith("Declaration")
 
 export type Choice = "mine" | "theirs" | "both"
@@ -169,14 +179,16 @@ export function approved(state: State, author: string, choice: Choice): Outcome 
   const accepted = without(between(copy.base, copy.stated), between(copy.stated, merged))
   const names = union(between(everybodys.stated, merged), accepted)
   const stated = taking(merged, request!.since, draft.stated)
-  const becomes = withDraft(state, author, learned(draft, names, merged, stated))
+  const known = withoutTorn(draft, names, stated)
+  const becomes = withDraft(state, author, learned(draft, known, merged, stated))
   return { conflicts, becomes: { ...becomes, everybodys: { ...everybodys, stated: merged } } }
 }
 
 /** The author has once more what was published and taken out again. */
 export function restored(state: State, author: string, { added, removed }: Effect): State {
   const [draft, { stated }] = [state.drafts[author]!, state.everybodys]
-  return withDraft(state, author, learned(draft, union(added, removed), stated, added))
+  const names = withoutTorn(draft, union(added, removed), added)
+  return withDraft(state, author, learned(draft, names, stated, added))
 }
 
 export function discarded(state: State, author: string): State {

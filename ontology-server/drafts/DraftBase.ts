@@ -7,6 +7,7 @@ import { changesOf } from "../indexes/OntologyHeader.ts"
 import { type AxiomTable, kindOf } from "../owl/AxiomTable.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { entityKinds, Ontology } from "../owl/Ontology.ts"
+import { undeclaredNames } from "../owl/undeclaredNames.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import type { LogRecord, SettledRecord } from "../store/LogRecord.ts"
 import type { SharedOntology } from "../store/SharedOntology.ts"
@@ -295,13 +296,19 @@ function namesTornBy(ontology: Ontology, changed: ReadonlySet<number>): Readonly
   if (!canTear(ontology, changed)) return torn
   const { added, removed } = opposite(changesOf(ontology, changed))
   const [more, less] = [Ontology.of(added), Ontology.of(removed)]
+  const undeclared = new Set(undeclaredNames(ontology, more).map(({ entity }) => entity))
   for (const kind of entityKinds)
     for (const entity of new Set([...more.entities(kind), ...less.entities(kind)])) {
       const declaration = { type: "Declaration", kind, entity } as const
       const uses =
         ontology.countUses(entity, kind) + more.countUses(entity, kind) - less.countUses(entity, kind)
       const isLost = less.has(declaration)
-      const isUnknown = ontology.kindsOf(entity).length === 0 && !more.has(declaration)
+      // Whoever says what an individual is needs no declaration.
+      const isLacking =
+        kind === "NamedIndividual"
+          ? !more.has(declaration) && !more.hasAny("ClassAssertion", "individual", entity)
+          : undeclared.has(entity)
+      const isUnknown = ontology.kindsOf(entity).length === 0 && isLacking
       if (uses > 0 && !isStandardIri(entity) && (isLost || isUnknown))
         torn.add(ontology.table.findName(entity))
     }

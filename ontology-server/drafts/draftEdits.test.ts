@@ -5,6 +5,8 @@ import { applyOps } from "../edits/applyOps.ts"
 import { readOp } from "../edits/EditRule.ts"
 import { renameEntity } from "../edits/renameEntity.ts"
 import { Fields } from "../http/Fields.ts"
+import type { Axiom } from "../owl/axioms.ts"
+import { citationClass, offeredAnnotationProperties } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
@@ -166,4 +168,26 @@ test.each([
   expect(await redos(server)).toEqual(["Change label of A"])
   await server.close()
   expect(await redos(restart())).toEqual(["Change label of A"])
+})
+
+test("a citation comes back with the pull request that had it", async () => {
+  const server = (await newDraftStore("Declaration(Class(<http://x#A>))"))()
+  const draft = await server.draft()
+  const citation = "urn:citation:A1"
+  const added: Axiom[] = [
+    { type: "ClassAssertion", individual: citation, class: citationClass },
+    {
+      type: "AnnotationAssertion",
+      subject: citation,
+      property: offeredAnnotationProperties[0]!,
+      value: { value: "Soup" },
+    },
+  ]
+  await draft.commit({ added, removed: [] }, { user: mia, label: "Insert citation", operations: [] })
+  await publish(draft, new Map(), { author: mia, label: "Publish", isByAuthor: true })
+  const shared = await server.shared()
+  const [entry] = shared.history.nextUndos(1)
+  await shared.step("undo", entry!, await shared.contentOf(entry!), { user: olga })
+  await restore(await server.draft(), shared.history.get(entry!.set.id)!, mia)
+  expect(added.filter(axiom => !draft.ontology.has(axiom))).toEqual([])
 })
