@@ -267,8 +267,7 @@ test("typed source goes along into the draft, and a discarded draft's request do
     await expect(dora.getByText("Draft Mode", { exact: true })).toBeVisible()
     await expect(stew).toBeVisible()
     await dora.keyboard.press("Control+s")
-    await expect(button(dora, "Raise Pull Request")).toHaveCount(0)
-    await expect(button(dora, "Discard")).toBeVisible()
+    await expect(dora.getByLabel("Source text")).not.toHaveAttribute("data-unsaved")
   })
 
   await test.step("a discarded draft leaves its request open with a word about it, or closes it", async () => {
