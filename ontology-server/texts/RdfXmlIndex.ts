@@ -3,10 +3,10 @@ import { resolveIri, resolveNamespace } from "../owl/resolveIri.ts"
 import { namespaces } from "../owl/vocabulary.ts"
 import type { Steps } from "../timeSlices.ts"
 import type { TextRange } from "./comments.ts"
-import { addTo, mentioning } from "./mentioning.ts"
+import { addTo, lastUpTo, mentioning } from "./mentioning.ts"
 import { endingOf, NameEndings } from "./NameEndings.ts"
 import { XmlEntities } from "./XmlEntities.ts"
-import { endOfElement, findElements, nextTag, type XmlElements } from "./xmlElements.ts"
+import { endOfElement, findElements, nextTag, type XmlElements, type XmlTag } from "./xmlElements.ts"
 
 /** A name in an RDF/XML text: that of an element, or the value of an attribute. */
 export interface XmlNamePlace extends TextRange {
@@ -40,9 +40,20 @@ export class RdfXmlIndex {
   /** By label: the elements about a node without a name. */
   readonly #labelled = new Map<Iri, number[]>()
   #byMentioned: Map<Iri, number[]> | undefined
+  /** By name: where the elements within others begin that describe it. */
+  readonly #within = new Map<Iri, number[]>()
 
   static *of(bytes: Buffer): Steps<RdfXmlIndex> {
-    const index = new RdfXmlIndex(bytes, yield* findElements(bytes))
+    const inner: XmlTag[] = []
+    const noteInner = (tag: XmlTag, depth: number) => {
+      // Between one that describes something and the next stands that of a property.
+      if (depth % 2 === 1 && describing.test(bytes.toString("latin1", tag.start, tag.end))) inner.push(tag)
+    }
+    const index = new RdfXmlIndex(bytes, yield* findElements(bytes, noteInner))
+    for (const [count, tag] of inner.entries()) {
+      addTo(index.#within, index.#subjectIn(tag), tag.start)
+      if (count % elementsAtOnce === 0) yield
+    }
     yield* index.#findSubjects()
     return index
   }
@@ -141,17 +152,15 @@ export class RdfXmlIndex {
     return this.#byMentioned.get(label) ?? []
   }
 
-  /** Elements within others that describe one of these names. */
+  /** Elements within others that describe one of these names; none that stands within another one of them. */
   describedWithin(names: ReadonlySet<Iri>): NamedElement[] {
+    const { bytes, elements } = this
+    const places = [...names].flatMap(iri => (this.#within.get(iri) ?? []).map(start => ({ iri, start })))
     const found: NamedElement[] = []
-    for (const index of this.mentioning(names)) {
-      const { start, end } = this.rangeOf(index)
-      let place = nextTag(this.bytes, start)!.end
-      for (let tag = nextTag(this.bytes, place); tag && tag.start < end; tag = nextTag(this.bytes, place)) {
-        const iri = tag.kind === "open" || tag.kind === "single" ? this.#subjectIn(tag) : ""
-        place = names.has(iri) ? endOfElement(this.bytes, tag) : tag.end
-        if (names.has(iri)) found.push({ index, iri, start: tag.start, end: place })
-      }
+    for (const { iri, start } of places.sort((one, other) => one.start - other.start)) {
+      if (start < (found.at(-1)?.end ?? 0)) continue
+      const end = endOfElement(bytes, nextTag(bytes, start)!)
+      found.push({ index: lastUpTo(elements.starts, start), iri, start, end })
     }
     return found
   }

@@ -690,20 +690,29 @@ test("RDF/XML: a renamed class and property keep all that is said about them, ho
   expect(patched(rdfXml, "rdfxml", change)).toBe(expected)
 })
 
-test("RDF/XML: what is said of a class within another one, where it is first named, is edited there", () => {
-  const text = rdfXml.replace(
-    '<rdfs:subClassOf rdf:resource="#Food"/>',
-    `<rdfs:subClassOf>
-      <owl:Class rdf:ID="Dish">
+test.each([
+  ["short", ""],
+  ["long", "<!-- more -->\n".repeat(25_000)],
+])("RDF/XML: what is said within another element is edited there in a %s text", (_, more) => {
+  const dish = `<owl:Class rdf:about="#Dish">
         <rdfs:label>Dish</rdfs:label>
-      </owl:Class>
+      </owl:Class>`
+  const text = rdfXml
+    .replace(
+      '<rdfs:subClassOf rdf:resource="#Food"/>',
+      `<rdfs:subClassOf>
+      ${dish}
     </rdfs:subClassOf>`,
-  )
+    )
+    .replace("</rdf:RDF>", `${more}</rdf:RDF>`)
   const old = label("Dish", "Dish")
   const change: Change = () => ({ removed: [old], added: [label("Dish", "Meal")] })
   expect(patched(text, "rdfxml", change)).toBe(text.replace(">Dish<", ">Meal<"))
-  expect(patched(text, "rdfxml", () => ({ removed: [old] }))).toBe(
-    text.replace("\n        <rdfs:label>Dish</rdfs:label>", ""),
+  const remove: Change = () => ({ removed: [old] })
+  expect(patched(text, "rdfxml", remove)).toBe(text.replace("\n        <rdfs:label>Dish</rdfs:label>", ""))
+  const saidTwice = text.replace("</rdf:RDF>", `${dish}\n</rdf:RDF>`)
+  expect(patched(saidTwice, "rdfxml", remove)).toBe(
+    saidTwice.replaceAll("\n        <rdfs:label>Dish</rdfs:label>", ""),
   )
 })
 

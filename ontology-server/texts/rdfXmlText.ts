@@ -163,11 +163,25 @@ export class RdfXmlText implements BlockText {
     others: ReadonlySet<Iri>,
     ontology: Ontology,
   ): TextExcerpt {
-    const elements = new Set([...findAbout(this.index, which, ontology), ...this.index.about(others)])
+    const { starts, ends } = this.index.elements
+    // What is described within another element can only be read with that.
+    const edited = edits.flatMap(({ at, removed }) =>
+      touching(starts, ends, { start: at, end: at + Buffer.byteLength(removed) }),
+    )
+    const elements = new Set([
+      ...findAbout(this.index, which, ontology),
+      ...this.index.about(others),
+      ...edited,
+      // The same may be said there once more, unless that only names it.
+      ...this.index
+        .describedWithin(which)
+        .filter(({ end }) => !this.bytes.toString("latin1", end - 2, end).startsWith("/"))
+        .map(({ index }) => index),
+    ])
     const before: Buffer[] = []
     const after: Buffer[] = []
     const ranges = [...elements].map(index => this.index.rangeOf(index))
-    ranges.push(...spacesWith(edits, this.index.elements.starts, index => this.#spaceStart(index)))
+    ranges.push(...spacesWith(edits, starts, index => this.#spaceStart(index)))
     for (const { start, end, inside } of rangesWith(edits, ranges)) {
       const part = this.bytes.subarray(start, end)
       before.push(part, lineFeed)

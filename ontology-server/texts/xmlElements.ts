@@ -20,7 +20,11 @@ const [EXCLAMATION, QUOTE, HYPHEN, APOSTROPHE, SLASH, LESS, GREATER, QUESTION, O
   33, 34, 45, 39, 47, 60, 62, 63, 91, 93,
 ] as const
 
-export function* findElements(bytes: Buffer): Steps<XmlElements> {
+/** `noteInner` is given the tags within these elements, with the number of elements around each. */
+export function* findElements(
+  bytes: Buffer,
+  noteInner?: (tag: XmlTag, depth: number) => void,
+): Steps<XmlElements> {
   const starts: number[] = []
   const ends: number[] = []
   let root: TextRange | undefined
@@ -30,6 +34,7 @@ export function* findElements(bytes: Buffer): Steps<XmlElements> {
     if (tag.kind === "other") continue
     if (tag.kind !== "close") {
       if (depth === 1) starts.push(tag.start)
+      else if (depth > 1) noteInner?.(tag, depth)
       root ??= tag
       if (tag.kind === "open") depth++
       else if (depth === 1) ends.push(tag.end)
