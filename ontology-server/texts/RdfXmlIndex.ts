@@ -165,7 +165,7 @@ export class RdfXmlIndex {
     return found
   }
 
-  mentioning(names: Iterable<Iri>): number[] {
+  mentioning(names: ReadonlySet<Iri>): number[] {
     return mentioning(this.bytes, this.elements.starts, this.elements.ends, names)
   }
 

@@ -9,7 +9,7 @@ import { FrameLayout } from "./FrameLayout.ts"
 import { isDeclared } from "./isDeclared.ts"
 import type { ManchesterText, ReadFrame } from "./ManchesterText.ts"
 import { findFrames, isUndeclared, kindByKeyword, parseFrame, wholeSections } from "./manchesterFrames.ts"
-import { neighboursOf } from "./neighboursOf.ts"
+import { areTooMany, neighboursOf } from "./neighboursOf.ts"
 import {
   addToList,
   type Sentence,
@@ -58,9 +58,11 @@ export function changeFrames(
   /** What the first lines of frames become. */
   const subjects = new Map<ReadFrame, string>()
   const grown = new Set<ReadFrame>()
+  /** About each name. */
+  const first = new Map(frames.toReversed().map(frame => [`${frame.keyword} ${frame.iri}`, frame]))
   for (const written of write()) {
     const isHeader = written.keyword === "Ontology:"
-    const frame = frames.find(each => each.keyword === written.keyword && each.iri === written.iri)
+    const frame = first.get(`${written.keyword} ${written.iri}`)
     if (!isHeader && (!frame || written.iri === "")) put(written)
     else if (frame) {
       if (isUndeclared(frame) && !isUndeclared(written))
@@ -137,12 +139,14 @@ export function changeFrames(
   function put(written: WrittenFrame): void {
     const { keywords } = text.frames
     const isLike = (index: number) => keywords[index] === written.keyword
-    const tests = written.iri === "" ? [] : neighboursOf(written.iri, ontology)
-    const places = [...keywords.keys()].reverse()
+    const isAlone = written.iri === "" || areTooMany(missing.length, keywords.length)
+    const tests = isAlone ? [] : neighboursOf(written.iri, ontology)
     let place = -1
     for (const isNeighbour of tests)
-      if (place < 0) place = places.find(index => isLike(index) && isNeighbour(text.nameAt(index))) ?? -1
-    if (place < 0) place = places.find(isLike) ?? keywords.length - 1
+      if (place < 0)
+        place = keywords.findLastIndex((_, index) => isLike(index) && isNeighbour(text.nameAt(index)))
+    if (place < 0) place = keywords.findLastIndex((_, index) => isLike(index))
+    if (place < 0) place = keywords.length - 1
     let now = written.text
     if (written.iri !== "") {
       const verbs: SentenceVerb[] = []
@@ -153,7 +157,9 @@ export function changeFrames(
     const gap = isFirst
       ? text.lineEnd.repeat(2)
       : spaceLike(text.spaceBefore(place), comments, title => title)
-    added.set(place, [...(added.get(place) ?? []), gap + now])
+    const others = added.get(place)
+    if (others) others.push(gap + now)
+    else added.set(place, [gap + now])
   }
 
   function changeFrame(frame: ReadFrame): void {

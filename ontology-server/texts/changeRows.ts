@@ -3,7 +3,7 @@ import { entityBlocks, subjectIn, topicOf } from "../owl/entityBlocks.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { type CommentStyle, ownCommentStart, rangeWithComments } from "./comments.ts"
 import { isDeclared } from "./isDeclared.ts"
-import { neighboursOf } from "./neighboursOf.ts"
+import { areTooMany, neighboursOf } from "./neighboursOf.ts"
 import type { Row, RowText } from "./RowText.ts"
 import type { TextDifference } from "./TextBlock.ts"
 import { type TextEdit, textEdit } from "./TextEdit.ts"
@@ -25,6 +25,16 @@ export function changeRows(
   const cut = new Set(rows.filter(({ axiom }) => gone.has(axiom)))
   const kept = rows.filter(row => !cut.has(row))
   const said = new Set(kept.map(({ axiom }) => axiom))
+  const lastOfTopic = new Map(kept.map(row => [topicOf(ontology, row.axiom), row]))
+  const lastAbout = new Map(kept.map(row => [subjectIn(ontology, row.axiom), row]))
+  /** What goes, by its topic. */
+  const replaceable = new Map<string, Row[]>()
+  for (const row of cut) {
+    const topic = topicOf(ontology, row.axiom)
+    const others = replaceable.get(topic)
+    if (others) others.push(row)
+    else replaceable.set(topic, [row])
+  }
   const edits: TextEdit[] = []
   /** New texts by the row behind which they come; -1 is the head. */
   const added = new Map<number, string[]>()
@@ -54,7 +64,7 @@ export function changeRows(
   /** A new axiom stands where an old one of its kind stood, else behind its like. */
   function put(axiom: number): void {
     const topic = topicOf(ontology, axiom)
-    const old = [...cut].find(row => topicOf(ontology, row.axiom) === topic)
+    const old = replaceable.get(topic)?.shift()
     if (old) {
       cut.delete(old)
       const written = format.write(ontology.read(axiom), text.indentOf(old.index))
@@ -63,9 +73,7 @@ export function changeRows(
       return
     }
     const subject = subjectIn(ontology, axiom)
-    const like =
-      kept.findLast(row => topicOf(ontology, row.axiom) === topic) ??
-      kept.findLast(row => subject >= 0 && subjectIn(ontology, row.axiom) === subject)
+    const like = lastOfTopic.get(topic) ?? (subject < 0 ? undefined : lastAbout.get(subject))
     const { type } = ontology.read(axiom)
     if (like) addBehind(like.index, axiom)
     else if (subject >= 0) putNew(subject, axiom)
@@ -111,6 +119,7 @@ export function changeRows(
   }
 
   function declarationNear(name: Iri): number {
+    if (areTooMany(missing.length, all.starts.length)) return -1
     for (const isNeighbour of neighboursOf(name, ontology))
       for (let index = all.starts.length - 1; index >= all.headerCount; index--)
         if (text.isDeclaration(index) && isNeighbour(text.declaredIn(index))) return index

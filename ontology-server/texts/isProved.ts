@@ -5,6 +5,7 @@ import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
 import { entityKinds, type Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { isBuiltIn, isImplied } from "./isImplied.ts"
+import { mostNames } from "./mentioning.ts"
 import { isOfHeader } from "./rdfStatements.ts"
 import { isReadInParts, statedIn } from "./statedIn.ts"
 import type { BlockText, TextDifference } from "./TextBlock.ts"
@@ -46,6 +47,8 @@ export function isProved(
   // Only its own declaration can still say what such a name is.
   const isLonely = (iri: Iri) => entityKinds.some(kind => ontology.countUses(iri, kind) === 1)
   const about = tellsKinds ? new Set([...which, ...iris.filter(isLonely)]) : which
+  // All of it is read, then.
+  if (tellsKinds && about.size > mostNames) return false
   const { before, after } = blocks.excerpt(edits, about, new Set(tellsKinds ? [] : iris), ontology)
   const said = statedIn(before, format, ontology)
   const says = statedIn(after, format, ontology)

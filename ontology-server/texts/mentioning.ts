@@ -28,13 +28,17 @@ export function firstAbove(numbers: ArrayLike<number>, wanted: number): number {
   return first < numbers.length ? first : -1
 }
 
+/** The text is searched for each name: to look at all blocks is quicker for more of them. */
+export const mostNames = 1_000
+
 /** The blocks that hold the last part of one of these names, which nearly every way to write them has. */
 export function mentioning(
   bytes: Buffer,
   starts: readonly number[],
   ends: readonly number[],
-  names: Iterable<Iri>,
+  names: ReadonlySet<Iri>,
 ): number[] {
+  if (names.size > mostNames) return [...starts.keys()]
   const found = new Set<number>()
   for (const name of names) {
     const ending = Buffer.from(/[^#/:]*$/.exec(name)![0])

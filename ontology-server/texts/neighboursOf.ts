@@ -31,3 +31,8 @@ export function neighboursOf(name: Iri, ontology: Ontology): ((other: Iri) => bo
 function firstKind(ontology: Ontology, name: Iri): EntityKind | undefined {
   return entityKinds.find(kind => ontology.countUses(name, kind) > 0)
 }
+
+/** Looking behind whom each of very many new entities may stand would take minutes: they come to the end together. */
+export function areTooMany(missing: number, blocks: number): boolean {
+  return missing > 200 && missing * blocks > 3_000_000
+}

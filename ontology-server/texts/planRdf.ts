@@ -4,7 +4,7 @@ import type { RdfProperty, RdfValue } from "../owl/rdf/rdfOfAxiom.ts"
 import type { RdfResource } from "../owl/rdf/rdfResources.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { isBuiltIn } from "./isImplied.ts"
-import { neighboursOf } from "./neighboursOf.ts"
+import { areTooMany, neighboursOf } from "./neighboursOf.ts"
 import { headerOf, isNote, isOfHeader, type RdfDifference, resourcesFor } from "./rdfStatements.ts"
 
 /** One value of a statement. */
@@ -134,6 +134,7 @@ export function planRdf<Statement extends RdfStatement>(
   }
 
   function placeFor(name: Iri): number {
+    if (areTooMany(needed.length, count)) return count - 1
     for (const isNeighbour of neighboursOf(name, ontology)) {
       const index = lastAbout(isNeighbour)
       if (index >= 0) return index

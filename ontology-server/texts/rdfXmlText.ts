@@ -99,7 +99,7 @@ export class RdfXmlText implements BlockText {
   rename(names: ReadonlyMap<Iri, Iri>): TextEdit[] {
     const { index, layout } = this
     const edits: TextEdit[] = []
-    for (const element of index.mentioning(names.keys()))
+    for (const element of index.mentioning(new Set(names.keys())))
       for (const place of index.namesIn(index.rangeOf(element))) {
         const now = names.get(place.iri)
         if (now === undefined) continue
