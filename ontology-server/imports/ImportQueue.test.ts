@@ -1,4 +1,4 @@
-import { mkdir, rm, writeFile } from "node:fs/promises"
+import { mkdir, rm, truncate, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
@@ -73,6 +73,27 @@ test("two files are read at a time, the others in order", async () => {
     await done?.ended
   }
   expect(queue.running).toEqual(["e"])
+})
+
+test("a short file does not wait until long ones are read", async () => {
+  const queue = new ImportQueue()
+  const files = await filesIn(await temporaryFolder(), "long", "longer", "longest", "short")
+  for (const { path } of files.slice(0, 3)) {
+    await writeFile(path, "")
+    await truncate(path, 50_000_000)
+  }
+  const readings = []
+  for (const file of files) {
+    readings.push(startReading(queue, file))
+    await expect.poll(() => queue.running.length + queue.waiting.length).toBe(readings.length)
+  }
+  expect(queue.running).toEqual(["long", "longer", "short"])
+  readings[3]!.succeed()
+  await readings[3]!.ended
+  expect(queue.waiting).toEqual(["longest"])
+  readings[0]!.succeed()
+  await readings[0]!.ended
+  expect(queue.running).toEqual(["longer", "longest"])
 })
 
 test("a failure stays until somebody asks again; what was interrupted begins again after a restart", async () => {

@@ -29,20 +29,24 @@ export type ImportRecord =
 
 interface Waiting {
   readonly ontologyId: string
+  readonly isShort: boolean
   readonly start: () => void
   readonly cancel: (reason: Refusal) => void
 }
 
 const atOnce = 2
+/** In bytes. These are read in a moment, and need not wait until long ones are. */
+const longestShort = 10_000_000
 
 /**
  * Every stored file that somebody has asked to read has a record here. Files are read two at a time, the others
- * wait in order; a record that says "done" keeps saying so while the ontology is read again after a restart.
+ * wait in order, but short ones for short ones only; a record that says "done" keeps saying so while the ontology is read again after a restart.
  */
 export class ImportQueue {
   readonly #records = new Map<string, ImportRecord>()
   readonly #followers = new Set<(ontologyId: string) => void>()
-  readonly #running = new Set<string>()
+  /** With whether they are short. */
+  readonly #running = new Map<string, boolean>()
   #waiting: Waiting[] = []
   #lastStore: Promise<void> = Promise.resolve()
   #finished = 0
@@ -93,9 +97,9 @@ export class ImportQueue {
     const known = this.#records.get(ontologyId)
     if (known?.state === "failed") throw new Refusal("failed", known.reason)
     await this.announce(file)
-    await this.#turn(ontologyId)
-    const startTime = performance.now()
     const { size } = await stat(file.path).catch(() => ({ size: 0 }))
+    await this.#turn(ontologyId, size <= longestShort)
+    const startTime = performance.now()
     // After a restart it is read again, which is no news.
     const isImport = this.#isImport(ontologyId)
     if (isImport) {
@@ -122,7 +126,9 @@ export class ImportQueue {
       throw new Refusal("failed", failed.reason)
     } finally {
       this.#running.delete(ontologyId)
-      this.#waiting.shift()?.start()
+      const next = this.#waiting.find(({ isShort }) => this.#hasRoom(isShort))
+      this.#waiting = this.#waiting.filter(entry => entry !== next)
+      next?.start()
       if (isImport) this.#tell(ontologyId)
     }
   }
@@ -167,15 +173,20 @@ export class ImportQueue {
     await this.#lastStore
   }
 
-  #turn(ontologyId: string): Promise<void> {
+  #hasRoom(isShort: boolean): boolean {
+    const running = [...this.#running.values()]
+    return running.length < atOnce || (isShort && running.filter(Boolean).length < atOnce)
+  }
+
+  #turn(ontologyId: string, isShort: boolean): Promise<void> {
     if (this.#isStopped) return Promise.reject(stopping())
     return new Promise((resolve, cancel) => {
       const start = () => {
-        this.#running.add(ontologyId)
+        this.#running.set(ontologyId, isShort)
         resolve()
       }
-      if (this.#running.size < atOnce) start()
-      else this.#waiting.push({ ontologyId, start, cancel })
+      if (this.#hasRoom(isShort)) start()
+      else this.#waiting.push({ ontologyId, isShort, start, cancel })
     })
   }
 
@@ -188,7 +199,7 @@ export class ImportQueue {
   }
 
   get running(): readonly string[] {
-    return [...this.#running].filter(this.#isImport)
+    return [...this.#running.keys()].filter(this.#isImport)
   }
 
   /** In the order in which they will be read. */
