@@ -78,7 +78,7 @@ export class JsonDocument {
   readonly #layout: JsonLayout
   readonly #writer = jsonLdWriter(
     iri => this.#nameOf(iri),
-    predicate => this.#keyOf(predicate),
+    predicate => this.#keyOf(predicate, []),
   )
 
   constructor(text: string) {
@@ -152,9 +152,12 @@ export class JsonDocument {
           }
         }
         edits.push(...without(members, goneMembers))
-        for (const { like, property } of news) {
-          const old = node.pieces.find(piece => piece === like)
-          edits.push(old ? this.#addTo(old.member, property[1]) : this.#addMember(members, ...property))
+        for (const { property } of news) {
+          const [predicate, value] = property
+          const old = node.pieces.findLast(
+            piece => piece.predicate === predicate && this.#takes(piece.member.key, value),
+          )
+          edits.push(old ? this.#addTo(old.member, value) : this.#addMember(members, ...property))
         }
       }
     }
@@ -296,11 +299,19 @@ export class JsonDocument {
     return this.#written.get(iri) ?? this.#scope.shortNameOf(iri) ?? iri
   }
 
-  /** The word that the text has for a property. */
-  #keyOf(predicate: Iri): string {
+  /** "@type" only takes names. */
+  #takes(key: string, value: RdfValue): boolean {
+    return typeof value === "string" || !this.#means(key, "@type")
+  }
+
+  /** The word that the text has for a property with such a value. */
+  #keyOf(predicate: Iri, value: RdfValue): string {
     const keys = new Set(this.#members.flatMap(members => members.map(({ key }) => key)))
-    for (const key of keys) if (!this.#means(key, "@id") && this.#predicateOf(key) === predicate) return key
-    return predicate === rdf("type") ? "@type" : (this.#scope.shortNameOf(predicate) ?? predicate)
+    for (const key of keys)
+      if (!this.#means(key, "@id") && this.#takes(key, value) && this.#predicateOf(key) === predicate)
+        return key
+    const isType = predicate === rdf("type") && this.#takes("@type", value)
+    return isType ? "@type" : (this.#scope.shortNameOf(predicate) ?? predicate)
   }
 
   #valuesOf(member: JsonPart): readonly JsonPart[] {
@@ -338,7 +349,7 @@ export class JsonDocument {
 
   #addMember(members: readonly JsonPart[], predicate: Iri, value: RdfValue): JsonEdit {
     const { at, end } = members.at(-1)!
-    const key = this.#keyOf(predicate)
+    const key = this.#keyOf(predicate, value)
     const json = this.#contains(key, "@language")
       ? `{ ${this.#inItsLanguage(value)} }`
       : this.#layOut(this.#inStyle([this.#writer.value(value)], key), { at })

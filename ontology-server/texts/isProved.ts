@@ -3,6 +3,7 @@ import type { EntityKind, Iri } from "../owl/axioms.ts"
 import { subjectIn } from "../owl/entityBlocks.ts"
 import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
 import { entityKinds, type Ontology } from "../owl/Ontology.ts"
+import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { isBuiltIn, isImplied } from "./isImplied.ts"
 import { mostNames } from "./mentioning.ts"
@@ -50,8 +51,8 @@ export function isProved(
   // All of it is read, then.
   if (tellsKinds && about.size > mostNames) return false
   const { before, after } = blocks.excerpt(edits, about, new Set(tellsKinds ? [] : iris), ontology)
-  const said = statedIn(before, format, ontology)
-  const says = statedIn(after, format, ontology)
+  const [said, says] = [before, after].map(part => readQuietly(part, format, ontology))
+  if (!said || !says) return false
   const isNew = new Set(missing)
   const isGone = new Set(surplus)
   return (
@@ -63,10 +64,10 @@ export function isProved(
     [...said].every(
       axiom => says.has(axiom) || isGone.has(axiom) || isBuiltIn(ontology.read(axiom), format),
     ) &&
-    [...names].every(isKnown)
+    [...names].every(name => isKnown(name, says))
   )
 
-  function isKnown(name: number): boolean {
+  function isKnown(name: number, says: ReadonlySet<number>): boolean {
     return entityKinds.every(kind => {
       const declaration = table.nodes.find(DECLARATION, [table.text(kind), name])
       if (!typedKinds.includes(kind))
@@ -82,5 +83,19 @@ export function isProved(
         ((kind === "Class" || tellsKinds) && ontology.countUses(table.nameAt(name), kind) > 1)
       )
     })
+  }
+}
+
+/** Nothing for what cannot be read: that proves nothing, and must not keep anybody from the text. */
+function readQuietly(
+  part: Buffer,
+  format: OntologyFormat,
+  ontology: Ontology,
+): ReadonlySet<number> | undefined {
+  try {
+    return statedIn(part, format, ontology)
+  } catch (error) {
+    if (error instanceof SyntaxFault) return undefined
+    throw error
   }
 }

@@ -623,6 +623,15 @@ test("JSON-LD: texts below their languages and lists stay in the words of their 
   )
 })
 
+test("JSON-LD: a type without a name stands beside those that have one", () => {
+  const text = `{"@id":"${x("toast")}","@type":["http://www.w3.org/2002/07/owl#NamedIndividual"]}`
+  const type = { type: "ObjectOneOf", individuals: [x("toast")] } as const
+  const toast: Axiom = { type: "ClassAssertion", class: type, individual: x("toast") }
+  const after = patched(text, "jsonld", () => ({ added: [toast] }))
+  expect(after).toContain(text.slice(0, -1))
+  expect(parseOntology(after!, "jsonld").ontology.has(toast)).toBe(true)
+})
+
 test("JSON-LD: an axiom told by a chain of objects without names goes as a whole", () => {
   const [owl, rdf] = ["http://www.w3.org/2002/07/owl#", "http://www.w3.org/1999/02/22-rdf-syntax-ns#"]
   const node = (label: string, members: object) =>
