@@ -4,7 +4,7 @@ import type { FileRecord, Memberships, Project } from "./Project.ts"
 import { desktopUser, desktopWorkspaceId, type User } from "./User.ts"
 
 export type Right =
-  "read" | "upload" | "draft" | "edit" | "publish" | "review" | "describe" | "manage" | "handOver"
+  "read" | "upload" | "draft" | "edit" | "publish" | "review" | "describe" | "manage" | "share" | "handOver"
 
 const rolesWith: Readonly<Record<Right, readonly ProjectRole[]>> = {
   read: ["OWNER", "ADMIN", "EDITOR", "DRAFT_EDITOR", "VIEWER"],
@@ -15,6 +15,7 @@ const rolesWith: Readonly<Record<Right, readonly ProjectRole[]>> = {
   review: ["OWNER", "ADMIN", "EDITOR"],
   describe: ["OWNER", "ADMIN", "EDITOR", "DRAFT_EDITOR"],
   manage: ["OWNER", "ADMIN"],
+  share: ["OWNER", "ADMIN"],
   handOver: ["OWNER"],
 }
 
@@ -27,6 +28,7 @@ const refusals: Readonly<Record<Right, string>> = {
   review: "You may not decide about pull requests of this project.",
   describe: "You may not change this project.",
   manage: "Only the project's owner and administrators may do this.",
+  share: "Only the project's owner and administrators may do this.",
   handOver: "Only the project's owner may hand it over.",
 }
 
@@ -57,7 +59,7 @@ export class Access {
     return this.#memberships.roleIn(workspaceId, user.id)
   }
 
-  /** Somebody else's private project: the workspace's owner and administrators only see that it exists. */
+  /** Somebody else's private project: the workspace's owner and administrators may rename or delete it, but let nobody in. */
   isRestricted(project: Project, user: User): boolean {
     return !this.roleIn(project, user) && this.#runsWorkspaceOf(project, user)
   }
@@ -65,7 +67,8 @@ export class Access {
   may(project: Project, user: User, right: Right): boolean {
     const role = this.roleIn(project, user)
     if (role && rolesWith[right].includes(role)) return role === "OWNER" || !needsDraft(project, right)
-    return (right === "describe" || right === "manage") && this.#runsWorkspaceOf(project, user)
+    const isTheirs = right === "describe" || right === "manage" || (right === "share" && role !== undefined)
+    return isTheirs && this.#runsWorkspaceOf(project, user)
   }
 
   require(project: Project | undefined, user: User, right: Right): Project {

@@ -116,6 +116,12 @@ test("a private project is closed to everybody else, but its workspace's heads c
     projectId: id,
     sharedWithEmails: ["guest@x.org"],
   })
+  // Whoever runs the workspace may not open it, and so lets nobody in either.
+  expect((await ask("olga", "POST", "/api/shares/add-email", { ...share, email: "olga@x.org" })).status).toBe(
+    403,
+  )
+  const olga = { email: "olga@x.org", role: "EDITOR" }
+  expect((await ask("olga", "POST", `${path}/members`, olga)).status).toBe(403)
   const { myFiles, sharedFiles } = (await ask("guest", "GET", "/api/ontology/projects")).body
   expect({ myFiles, sharedFiles }).toMatchObject({ myFiles: [], sharedFiles: [{ id, filename: "a.ofn" }] })
   expect((await ask("guest", "POST", `${path}/files`, uploadForm("b.ofn", "Ontology()"))).status).toBe(403)

@@ -97,7 +97,7 @@ export function projectRoutes(router: Router, services: Services): void {
   })
 
   router.on("POST /api/projects/{projectId}/members", async ({ params, body, user }) => {
-    const { record } = access.require(projects.get(params.projectId), user, "manage")
+    const { record } = access.require(projects.get(params.projectId), user, "share")
     const person = invited(body)
     await projects.change(record.id, now => withMember(now, memberships.members(now.workspaceId), person))
     live?.tellShare({
@@ -110,7 +110,7 @@ export function projectRoutes(router: Router, services: Services): void {
   })
 
   router.on("DELETE /api/projects/{projectId}/members/{userId}", async ({ params, user }) => {
-    const { record } = access.require(projects.get(params.projectId), user, "manage")
+    const { record } = access.require(projects.get(params.projectId), user, "share")
     await projects.change(record.id, ({ members, ownerId, workspaceId }) => {
       const member = members.find(({ userId }) => userId === params.userId)
       if (!member) throw new Refusal("missing", "This person is no member of the project.")
@@ -125,7 +125,7 @@ export function projectRoutes(router: Router, services: Services): void {
 
   router.on("PATCH /api/projects/{projectId}/members/{userId}/role", async ({ params, body, user }) => {
     const role = roleIn(body)
-    access.require(projects.get(params.projectId), user, role === "OWNER" ? "handOver" : "manage")
+    access.require(projects.get(params.projectId), user, role === "OWNER" ? "handOver" : "share")
     await projects.change(params.projectId, now => withRole(now, params.userId, role))
   })
 }

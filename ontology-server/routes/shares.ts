@@ -17,7 +17,7 @@ export function shareRoutes(router: Router, { projects, access, live }: Services
     user: User,
     change: (share: readonly SharedWith[]) => readonly SharedWith[],
   ) => {
-    const project = access.require(projects.projectOf(id), user, "manage")
+    const project = access.require(projects.projectOf(id), user, "share")
     const changed = await projects.change(project.record.id, ({ share = [] }) => ({ share: change(share) }))
     return answerFor(id, changed.record.share ?? [])
   }
