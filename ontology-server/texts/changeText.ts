@@ -1,5 +1,5 @@
 import type { OntologyFormat } from "../owl/formats.ts"
-import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
+import { entityKinds, Ontology, type PackedOntology } from "../owl/Ontology.ts"
 import { bufferOn } from "../owl/ontologyTasks.ts"
 import { ontologyBytes } from "../owl/ontologyText.ts"
 import { tasksOf } from "../owl/runInThread.ts"
@@ -8,7 +8,7 @@ import { EditedText } from "./EditedText.ts"
 import { findOnlyRename } from "./findRenames.ts"
 import { patchers } from "./patchers.ts"
 import { completeText, patchBlocks, patchText, split } from "./patchText.ts"
-import { saysTheSame } from "./readBack.ts"
+import { namesIn, saysTheSame } from "./readBack.ts"
 import { withRelativeLinks } from "./relativeLinks.ts"
 import type { BlockText } from "./TextBlock.ts"
 import type { TextEdit } from "./TextEdit.ts"
@@ -20,6 +20,7 @@ const inThread = tasksOf<typeof threadTasks>(new URL("./changeText.ts", import.m
 export const longestAtOnce = 50_000
 /** The edits for more axioms than that take a while in a long text. */
 const mostAtOnce = 1_000
+const mostUses = 10_000
 
 export const threadTasks = {
   patch(text: Uint8Array, format: OntologyFormat, ontology: PackedOntology, changed: readonly number[]) {
@@ -77,12 +78,19 @@ export async function changeText(
   if (known && known.edits.length > 0 && known.fingerprint === ontology.fingerprint) return [known.edits]
   if (text.length <= longestAtOnce && changed.size <= mostAtOnce)
     return patchText(text, format, ontology, changed)
-  const edits =
-    blocks && changed.size <= mostAtOnce ? patchBlocks(blocks, format, ontology, changed) : undefined
+  const isQuick = blocks && changed.size <= mostAtOnce && !isUsedMuch(ontology, changed)
+  const edits = isQuick ? patchBlocks(blocks, format, ontology, changed) : undefined
   if (edits) return [edits]
   const packed = ontology.pack(false)
   const numbers = [...changed]
   return inThread("patch", await EditedText.of(text).copy(), format, packed, numbers)
+}
+
+/** Whether something was changed that very many axioms name: the text is read wherever it names that. */
+function isUsedMuch(ontology: Ontology, changed: ReadonlySet<number>): boolean {
+  return [...namesIn(ontology, split(ontology, changed), false)].some(name =>
+    entityKinds.some(kind => ontology.countUses(name, kind) > mostUses),
+  )
 }
 
 /** The text after all rounds. */
