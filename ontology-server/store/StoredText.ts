@@ -308,11 +308,7 @@ export class StoredText {
   async #patch(text: Buffer, begin: () => void): Attempt {
     const prepared = await prepareText(text, this.#format, this.#ontology, this.#since.changed)
     return this.#attempt(begin, async ({ changed }) => {
-      const edits = await changeText(prepared, this.#ontology, changed).catch(error => {
-        // No fault in here may keep anybody from saving.
-        console.error("A text could not be changed piece by piece:", error)
-        return undefined
-      })
+      const edits = await changeText(prepared, this.#ontology, changed)
       return edits && { text: withRounds(text, edits), edits }
     })
   }

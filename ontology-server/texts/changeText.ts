@@ -64,15 +64,31 @@ export async function prepareText(
     : { text, format, known: { fingerprint, edits: blocks.rename(names) } }
 }
 
+type Rounds = readonly (readonly TextEdit[])[]
+
 /**
  * The edits, round after round, that make a text say what the ontology says at the moment of the call; undefined when it has to
  * be written anew. See `patchText`.
  */
 export async function changeText(
+  prepared: PreparedText,
+  ontology: Ontology,
+  changed: ReadonlySet<number>,
+): Promise<Rounds | undefined> {
+  try {
+    return await findRounds(prepared, ontology, changed)
+  } catch (error) {
+    // No fault in here may keep anybody from saving, nor from the source of a draft.
+    console.error("A text could not be changed piece by piece:", error)
+    return undefined
+  }
+}
+
+async function findRounds(
   { text, format, blocks, known }: PreparedText,
   ontology: Ontology,
   changed: ReadonlySet<number>,
-): Promise<readonly (readonly TextEdit[])[] | undefined> {
+): Promise<Rounds | undefined> {
   if (changed.size === 0) return []
   if (!patchers[format]) return undefined
   if (known && known.edits.length > 0 && known.fingerprint === ontology.fingerprint) return [known.edits]
@@ -94,7 +110,7 @@ function isUsedMuch(ontology: Ontology, changed: ReadonlySet<number>): boolean {
 }
 
 /** The text after all rounds. */
-export function withRounds(text: Buffer, rounds: readonly (readonly TextEdit[])[]): EditedText {
+export function withRounds(text: Buffer, rounds: Rounds): EditedText {
   return rounds.reduce((now, edits) => now.with(edits), EditedText.of(text))
 }
 
