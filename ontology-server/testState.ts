@@ -218,8 +218,9 @@ function subjectOf(statement: string): string {
  * where the others have changed something.
  */
 function settle(base: Names, mine: Names, theirs: Names, choice: Choice) {
+  // Citations need no declaration.
   const isDeclared = (side: Names, name: string) =>
-    [...side].some(each => isDeclaration(each) && namesIn(each)[0] === name)
+    [...side].some(each => (isDeclaration(each) || name.startsWith("K")) && namesIn(each)[0] === name)
   const removerOf = (name: string) => {
     if (!isDeclared(base, name) || isDeclared(mine, name) === isDeclared(theirs, name)) return undefined
     return isDeclared(mine, name) ? "theirs" : "mine"

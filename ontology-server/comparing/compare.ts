@@ -1,9 +1,11 @@
-import type { AxiomTable } from "../owl/AxiomTable.ts"
+import { type AxiomTable, kindOf } from "../owl/AxiomTable.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { subjectsOf } from "../owl/entityBlocks.ts"
 import type { Steps } from "../timeSlices.ts"
 import { type Item, itemOf, otherAxioms } from "./itemOf.ts"
 import type { ComparedOntology, Naming, Side } from "./oneName.ts"
+
+const DECLARATION = kindOf("Declaration")
 
 export interface Difference {
   /** By this people choose. */
@@ -114,10 +116,22 @@ export function* meeting(
       })
     return isMet
   }
+  const begunOrEnded = new Set<number>()
   for (const node of changes) {
     yield
-    if (canMeet(node)) met.add(node)
+    if (!canMeet(node)) continue
+    met.add(node)
+    if (table.nodes.kind(table.bare(node)) === DECLARATION)
+      table.eachNameIn(node, name => begunOrEnded.add(name))
   }
+  // All that went with a removed entity comes back with it.
+  if (begunOrEnded.size > 0)
+    for (const node of changes) {
+      yield
+      table.eachNameIn(node, name => {
+        if (begunOrEnded.has(name)) met.add(node)
+      })
+    }
   return met
 }
 

@@ -191,3 +191,21 @@ test("a citation comes back with the pull request that had it", async () => {
   await restore(await server.draft(), shared.history.get(entry!.set.id)!, mia)
   expect(added.filter(axiom => !draft.ontology.has(axiom))).toEqual([])
 })
+
+test("a relation that others have deleted comes back with all that was said with it", async () => {
+  const relation = "ObjectPropertyAssertion(<http://x#p> <http://x#i> <http://x#i>)"
+  const declarations = [
+    "Class(<http://x#A>)",
+    "ObjectProperty(<http://x#p>)",
+    "NamedIndividual(<http://x#i>)",
+  ]
+  const server = (await newDraftStore(...declarations.map(each => `Declaration(${each})`), relation))()
+  const edit = (open: OpenOntology, user: typeof mia, op: object) =>
+    applyOps(open, [readOp(new Fields(op))], user)
+  const restriction = { property: x("p"), restrictionType: "some", target: x("A"), axiomType: "SubClassOf" }
+  await edit(await server.draft(), mia, { type: "addObjectRestriction", iri: x("A"), ...restriction })
+  await edit(await server.shared(), olga, { type: "deleteObjectProperty", iri: x("p") })
+  const note = { author: mia, label: "Publish", isByAuthor: true }
+  await publish(await server.draft(), { get: () => "mine" }, note)
+  expect([...(await server.shared()).ontology.axioms("ObjectPropertyAssertion")]).toHaveLength(1)
+})
