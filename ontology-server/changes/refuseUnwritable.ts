@@ -11,21 +11,22 @@ import { Refusal } from "../Refusal.ts"
 const unwritable = /(?![\t\n\r\u007f-\u009f])\p{Cc}|\p{Cs}|[\ufffe\uffff]/u
 
 /**
- * Refuses what an ontology's file would lose or has no way to write, and texts and language tags that not every format can
- * hold: a file with those could not be read again. What the ontology had before may stay.
+ * Refuses what an ontology's file would lose or has no way to write, and texts, names and language tags that not every format
+ * can hold: a file with those could not be read again. What the ontology had before may stay.
  */
 export function refuseUnwritable({ added, removed }: AxiomChanges, format: OntologyFormat): void {
   if (axiomFormats.includes(format) && added.some(({ type }) => type === "Triple"))
     throw new Refusal("invalid", "This ontology's file can only hold OWL axioms, no other RDF data.")
   if (format === "rdfxml") for (const property of new Set(predicatesIn(added))) tagOfProperty(property)
-  const old = new Set<string | undefined>()
-  for (const { value, language } of literalsIn(removed)) old.add(value).add(language)
-  for (const { value, language } of literalsIn(added)) {
-    if (language !== undefined && languageTag(language) !== language && !old.has(language))
+  const oldTags = new Set<string | undefined>()
+  for (const { language } of literalsIn(removed)) oldTags.add(language)
+  for (const { language } of literalsIn(added))
+    if (language !== undefined && languageTag(language) !== language && !oldTags.has(language))
       throw new Refusal("invalid", `“${language}” is no language tag. Write it like “en” or “pt-BR”.`)
-    if (unwritable.test(value) && !old.has(value))
-      throw new Refusal("invalid", "This text contains control characters, which ontology files cannot hold.")
-  }
+  const texts = unwritableIn(added)
+  const old = new Set(texts.length > 0 ? unwritableIn(removed) : [])
+  if (texts.some(text => !old.has(text)))
+    throw new Refusal("invalid", "This text contains control characters, which ontology files cannot hold.")
 }
 
 /** Refuses values that their datatype does not have. Those that were there before may stay. */
@@ -56,6 +57,12 @@ function* predicatesIn(part: unknown): Generator<Iri> {
   if (says && "property" in part && typeof part.property === "string") yield part.property
   if ("predicate" in part && typeof part.predicate === "string") yield part.predicate
   for (const member of Object.values(part)) yield* predicatesIn(member)
+}
+
+/** Among names and all other texts. */
+function unwritableIn(part: unknown): readonly string[] {
+  if (typeof part === "string") return unwritable.test(part) ? [part] : []
+  return typeof part === "object" && part !== null ? Object.values(part).flatMap(unwritableIn) : []
 }
 
 function* literalsIn(part: unknown): Generator<Literal> {

@@ -701,6 +701,7 @@ const refusals: [op: Record<string, string> & { type: EditType }, kind: RefusalK
   ],
   [{ type: "updateClassLabel", iri: ":Pizza", label: " " }, "invalid", "A label cannot be empty."],
   [{ type: "updateClassLabel", iri: ":Pizza", label: "Piz\u0002za" }, "invalid", "control characters"],
+  [{ type: "createDatatype", iri: "http://x.org/a\u0002b" }, "invalid", "control characters"],
   [
     { type: "addAnnotation", iri: ":Pizza", property: "rdfs:label", value: "Pizza", language: "en_US" },
     "invalid",
