@@ -57,7 +57,15 @@ test("from signing up over the mailed link to a new password", async () => {
   expect((await reset("Another=Horse3")).status).toBe(400)
   expect((await ask("GET", "/api/workspaces", undefined, session)).status).toBe(401)
   expect((await login("Ann", password)).status).toBe(400)
-  expect((await login("Ann", "Another=Horse2")).body).toMatchObject({ roles: ["ROLE_USER"], isAdmin: false })
+  const again = (await login("Ann", "Another=Horse2")).body
+  expect(again).toMatchObject({ roles: ["ROLE_USER"], isAdmin: false })
+
+  await post("forgot-password", { email: "ann@x.org" })
+  const unused = tokenIn(await mailTo("ann@x.org", 3))
+  const change = { currentPassword: "Another=Horse2", newPassword: "Another=Horse4" }
+  await ask("POST", "/api/auth/change-password", change, { Authorization: `Bearer ${again.jwt}` })
+  expect((await post("reset-password", { token: unused, password })).status).toBe(400)
+  expect((await login("Ann", "Another=Horse4")).status).toBe(200)
 })
 
 test("an address confirms the sign-up that its mail belongs to, not a stranger's with the same address", async () => {

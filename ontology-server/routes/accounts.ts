@@ -146,7 +146,8 @@ export function accountRoutes(router: Router, { web }: Services): void {
       throw new Refusal("invalid", "The current password is wrong.")
     attempt.wasNoGuess()
     const password = await newPassword(acceptablePassword(body.text("newPassword")))
-    await accounts.change(user.id, () => password)
+    // A link for a forgotten one, whoever asked for it, is of no more use.
+    await accounts.change(user.id, () => ({ ...password, links: [] }))
     return { message: "Password changed successfully! Signing out..." }
   })
 
