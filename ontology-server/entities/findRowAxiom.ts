@@ -71,7 +71,7 @@ const sections: Readonly<Record<string, RowsOf>> = {
  * id or text, `section` the title above it; without one all sections are searched.
  */
 export function findRowAxiom(open: NamedOntology, iri: Iri, row: string, section = ""): readonly OwlAxiom[] {
-  const searched = sections[section] ? [sections[section]] : Object.values(sections)
+  const searched = Object.hasOwn(sections, section) ? [sections[section]!] : Object.values(sections)
   for (const rowsOf of searched) {
     const found = rowsOf(open, iri).find(({ names }) => names.includes(row.trim()))
     if (found) return open.ontology.variants(found.axiom).filter(isOwlAxiom)

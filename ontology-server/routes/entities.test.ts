@@ -275,6 +275,7 @@ test("an annotation on an axiom goes into the axiom, wherever an editor shows it
     { entityIri: x("loves"), relatedIri: x("hates"), sectionName: "Disjoint With" },
     { entityIri: x("ann"), relatedIri: x("bob"), sectionName: "Different Individual From" },
     { entityIri: x("Person"), relatedIri: x("bob"), sectionName: "Instances" },
+    { entityIri: x("Person"), relatedIri: x("bob"), sectionName: "constructor" },
     {
       entityIri: x("note"),
       relatedIri: "http://www.w3.org/2000/01/rdf-schema#comment",
