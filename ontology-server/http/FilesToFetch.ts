@@ -12,6 +12,8 @@ interface FileToFetch {
   readonly userId: string
   readonly fileName: string
   readonly format: OntologyFormat
+  /** Whoever has lost the right to read an ontology does not get it from here either. */
+  readonly mayRead: () => boolean
 }
 
 interface Surroundings {
@@ -54,7 +56,7 @@ export class FilesToFetch {
     rm(join(this.#folder, id), { force: true }).catch(() => {}) // The next start clears up.
   }
 
-  /** False when there is none, or it is somebody else's. */
+  /** False when there is none that this person may have. */
   async send(
     id: string,
     userId: string,
@@ -62,7 +64,7 @@ export class FilesToFetch {
     response: ServerResponse,
   ): Promise<boolean> {
     const file = this.#files.get(id)
-    if (file?.userId !== userId) return false
+    if (file?.userId !== userId || !file.mayRead()) return false
     const path = join(this.#folder, id)
     startFile(response, { ...file, mediaType: formats[file.format].mediaType }, (await stat(path)).size)
     if (request.method === "HEAD") response.end()

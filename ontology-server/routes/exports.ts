@@ -16,7 +16,7 @@ import { whenOpen } from "./whenOpen.ts"
 
 interface ExportJob {
   readonly userId: string
-  readonly ontologyId: string
+  readonly mayRead: () => boolean
   readonly fileName: string
   readonly format: OntologyFormat
   status: "QUEUED" | "PROCESSING" | "COMPLETED" | "ERROR"
@@ -43,9 +43,13 @@ export function exportRoutes(router: Router, services: Services): void {
     async ({ params: { pid }, query, user }) => {
       const format = formatIn(query)
       const jobId = randomUUID()
+      const ontologyId = services.drafts.ontologyOf(pid)
       const job: ExportJob = {
         userId: user.id,
-        ontologyId: services.drafts.ontologyOf(pid),
+        mayRead() {
+          const project = services.projects.projectOf(ontologyId)
+          return project !== undefined && services.access.may(project, user, "read")
+        },
         fileName: fileNameFor(pid, format),
         format,
         status: "QUEUED",
@@ -75,8 +79,7 @@ export function exportRoutes(router: Router, services: Services): void {
   /** Only for whoever started it, and only while they may still read the ontology. */
   const jobOf = (jobId: string, user: User) => {
     const job = jobs.get(jobId)
-    const project = job?.userId === user.id && services.projects.projectOf(job.ontologyId)
-    return project && services.access.may(project, user, "read") ? job : undefined
+    return job?.userId === user.id && job.mayRead() ? job : undefined
   }
 
   router.on("GET /api/ontology/export-async/status/{jobId}", ({ params, user }) => {
@@ -88,8 +91,8 @@ export function exportRoutes(router: Router, services: Services): void {
   router.on(
     "GET /api/ontology/export-async/download/{jobId}",
     async ({ params, user, response, request }) => {
-      const isSent = jobOf(params.jobId, user) && (await files.send(params.jobId, user.id, request, response))
-      if (!isSent) throw new Refusal("missing", "This export is no longer available.")
+      if (!(await files.send(params.jobId, user.id, request, response)))
+        throw new Refusal("missing", "This export is no longer available.")
       return undefined
     },
   )

@@ -2,6 +2,7 @@ import { readdir } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { type TestServer, testServer, uploadForm } from "../testServer.ts"
+import { teamWithPets } from "../testTeam.ts"
 import { webServer } from "../testWebServer.ts"
 
 const food =
@@ -173,4 +174,16 @@ test("in a draft only its author sees the merge, and nobody merges without the r
   const fetched = (user: string) =>
     server.as(user, "GET", `/api/ontology/files/${copy.body.targetProjectId}/download`)
   expect([(await fetched("olga")).status, (await fetched("mia")).status]).toEqual([200, 404])
+})
+
+test("a merged copy is closed to whoever was removed meanwhile", async () => {
+  const { ask, as, projectId } = await teamWithPets()
+  const path = "/api/projects/{pid}/merge/execute?outputFileName=a.ttl"
+  const { targetProjectId } = (await ask("vera", "POST", path, uploadForm("b.ofn", "Ontology(<http://x>)")))
+    .body
+  const fetched = async () =>
+    (await as("vera", "GET", `/api/ontology/files/${targetProjectId}/download`)).status
+  expect(await fetched()).toBe(200)
+  await as("olga", "DELETE", `/api/projects/${projectId}/members/vera`)
+  expect(await fetched()).toBe(404)
 })

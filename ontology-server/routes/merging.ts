@@ -102,7 +102,11 @@ export function mergeRoutes(router: Router, services: Services): void {
         const ontology = open.ontology.pack(false)
         const { text, report } = await inThread("write", ontology, format, file, choices, own)
         const id = newId()
-        await copies.keep(id, { userId: user.id, fileName, format }, text)
+        const mayRead = () => {
+          const project = projects.projectOf(params.id)
+          return project !== undefined && access.may(project, user, "read")
+        }
+        await copies.keep(id, { userId: user.id, fileName, format, mayRead }, text)
         return answer(report, id)
       }
       const { open, ontologyId, isOther } = await targetOf(params.id, query, form, user, true)
