@@ -133,7 +133,7 @@ function withUses({ base, stated, steps }: Draft, names: Names, after: Names): N
 function withoutTorn(draft: Draft, names: Names, stated: Names): Names {
   const said = [...taking(draft.stated, names, stated)]
   const declared = new Set(said.filter(isDeclaration).flatMap(namesIn))
-  const needed = said.filter(each => !each.startsWith("Comment")).flatMap(namesIn)
+  const needed = said.filter(each => !/^(?:Comment|Annotation)/.test(each)).flatMap(namesIn)
   const torn = needed.filter(name => !declared.has(name) && !name.startsWith("K"))
   const left = new Set([...names].filter(each => !namesIn(each).some(name => torn.includes(name))))
   return left.size < names.size ? withoutTorn(draft, left, stated) : names
