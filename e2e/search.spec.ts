@@ -1,4 +1,4 @@
-import { expect, openNewFile, test } from "./application.ts"
+import { expect, openNewFile, pressEnter, test } from "./application.ts"
 
 const ontology = `
 @prefix : <http://example.org/wine#> .
@@ -30,12 +30,13 @@ test("anything is found with one key and opened where it stands, by keyboard alo
   await expect(row("Riesling")).toHaveAttribute("aria-selected", "true")
   await expect(page.getByRole("dialog")).toBeHidden()
 
-  await page.keyboard.press("Control+f")
+  await pressEnter(page.getByRole("button", { name: "Search ontology" }))
   await page.keyboard.type("wi")
   await expect(hits).toHaveCount(2)
   await page.keyboard.press("ArrowDown")
   await page.keyboard.press("Enter")
   await expect(row("served with")).toHaveAttribute("aria-selected", "true")
+  await expect(page.getByRole("tree")).toBeFocused()
 })
 
 test("a class is found by its label in another language and in any spelling", async ({

@@ -1,5 +1,6 @@
 import { Pencil, Plus, RefreshCw, Trash2 } from "lucide-react"
 import { useMemo, useState } from "react"
+import { bestMatch } from "../hierarchy/hierarchyFilter.ts"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
@@ -85,7 +86,17 @@ export function AnnotationPropertyColumn(props: AnnotationPropertyColumnProps) {
         />
       )}
       <div className="p-2 pb-1">
-        <SearchInput placeholder="Search properties..." value={search} onChange={setSearch} />
+        <SearchInput
+          placeholder="Search properties..."
+          value={search}
+          onChange={setSearch}
+          onEnter={() => {
+            const match = search.trim() && bestMatch(choices, search)
+            if (!match) return
+            props.onSelect(match.id)
+            props.onChosen()
+          }}
+        />
       </div>
       <div
         className="contents"

@@ -166,9 +166,10 @@ test("an annotation is written without the mouse leaving the way: property, valu
   cleanup()
 
   render(<AnnotationEditorDialog isOpen availableProperties={[]} onAdd={onAdd} onClose={vi.fn()} />)
-  await userEvent.click(screen.getByRole("option", { name: "rdfs:comment" }))
+  await userEvent.type(screen.getByRole("searchbox", { name: "Search properties" }), "comm{Enter}")
   await userEvent.keyboard("Flat{Shift>}{Enter}{/Shift}bread{Tab}en{Enter}")
-  expect(onAdd.mock.lastCall?.slice(1, 4)).toEqual(["Flat\nbread", "xsd:string", "en"])
+  const comment = "http://www.w3.org/2000/01/rdf-schema#comment"
+  expect(onAdd.mock.lastCall?.slice(0, 4)).toEqual([comment, "Flat\nbread", "xsd:string", "en"])
 })
 
 test("a value has a language or a datatype other than text, whichever was said last", async () => {

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from "react"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { EntitySearchDialog } from "../../dialogs/EntitySearchDialog.tsx"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
@@ -13,6 +14,14 @@ export const entitySearch: ScreenDialog<{ readonly seed: string }> = {
       search: model.entitySearch,
       collapsedTypes: model.collapsedSearchTypes,
     }))
+    const hasOpened = useRef(false)
+    useEffect(
+      () => () => {
+        // Not back to the button that opened the search: whoever found something goes on there.
+        if (hasOpened.current) document.querySelector<HTMLElement>('#root [role="tree"]')?.focus()
+      },
+      [],
+    )
     if (!isShown) return null
     return (
       <EntitySearchDialog
@@ -21,7 +30,10 @@ export const entitySearch: ScreenDialog<{ readonly seed: string }> = {
         allowClosure={isDesktopApp()}
         onSettingsChange={entitySearchSettings => setState({ entitySearchSettings })}
         onCollapsedTypesChange={collapsedSearchTypes => setState({ collapsedSearchTypes })}
-        onNavigate={getState().openSearchResult}
+        onNavigate={hit => {
+          hasOpened.current = true
+          getState().openSearchResult(hit)
+        }}
         onClose={onClose}
       />
     )
