@@ -71,6 +71,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
   const { rows, expanded, matchedIds, searched } = shownRows
 
   const renamedRow = rows[indexOfNode(rows, rename.nodeId, chosenKey)]
+  const selectedRow = rows[indexOfNode(rows, selectedItem?.id, chosenKey)]
 
   const contextOf = (row?: HierarchyRowModel): HierarchyContext => {
     const entity = row?.node ?? selectedItem ?? null
@@ -158,6 +159,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
         text={text}
         tooltip={tooltip}
         isSelected={selectedItem?.id === node.id}
+        isCurrent={selectedRow?.key === row.key}
         isExpanded={expanded.has(node.id)}
         isLoading={loadingNodes.has(node.id)}
         isDragged={dragged?.key === row.key}
@@ -215,8 +217,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
             onOpenMenu={
               hasContextMenu(kind)
                 ? at => {
-                    const row = rows[indexOfNode(rows, selectedItem?.id, chosenKey)]
-                    if (row) actions.openMenu(row, at)
+                    if (selectedRow) actions.openMenu(selectedRow, at)
                   }
                 : undefined
             }

@@ -36,6 +36,8 @@ interface HierarchyRowProps {
   readonly text: string
   readonly tooltip: string
   readonly isSelected: boolean
+  /** Of all rows of the selected entity the one from which the arrow keys go on. */
+  readonly isCurrent: boolean
   readonly isExpanded: boolean
   readonly isLoading: boolean
   readonly isDragged: boolean
@@ -132,9 +134,9 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
       style={{ paddingLeft: indentOf(level), backgroundSize: Math.min(level, wideSteps) * 16 }}
       className={classNames(
         "tree-guides flex h-6 items-center gap-1 pr-2 whitespace-nowrap select-none outline-none",
-        isSelected
-          ? "bg-accent-pressed group-focus-visible/tree:ring-1 group-focus-visible/tree:ring-accent group-focus-visible/tree:ring-inset"
-          : "hover:bg-hover",
+        isSelected ? "bg-accent-pressed" : "hover:bg-hover",
+        props.isCurrent &&
+          "group-focus-visible/tree:ring-1 group-focus-visible/tree:ring-accent group-focus-visible/tree:ring-inset",
         isDragged && "opacity-50",
         isDropTarget && "bg-accent-tint ring-2 ring-accent ring-inset",
       )}
