@@ -1,4 +1,4 @@
-import { expect, openNewFile, pressEnter, test } from "./application.ts"
+import { expect, focusOn, openNewFile, test } from "./application.ts"
 
 const ontology = `
 @prefix : <http://example.org/wine#> .
@@ -30,7 +30,8 @@ test("anything is found with one key and opened where it stands, by keyboard alo
   await expect(row("Riesling")).toHaveAttribute("aria-selected", "true")
   await expect(page.getByRole("dialog")).toBeHidden()
 
-  await pressEnter(page.getByRole("button", { name: "Search ontology" }))
+  await focusOn(page.getByRole("button", { name: "Asserted" }))
+  await page.keyboard.press("Control+f")
   await page.keyboard.type("wi")
   await expect(hits).toHaveCount(2)
   await page.keyboard.press("ArrowDown")

@@ -45,7 +45,11 @@ function Guide({ edition, onClose }: { readonly edition: GuideEdition; readonly 
   const jumpToGuideSection = ({ key, anchorId }: GuideSection) => {
     setOpen(new Set([key]))
     // Its content must be there first.
-    setTimeout(() => document.getElementById(anchorId)?.scrollIntoView({ behavior: "smooth" }), 100)
+    setTimeout(() => {
+      const section = document.getElementById(anchorId)
+      section?.scrollIntoView({ behavior: "smooth" })
+      section?.querySelector("button")?.focus({ preventScroll: true })
+    }, 100)
   }
 
   return (

@@ -17,7 +17,7 @@ const openSections = () =>
     .filter(button => button.getAttribute("aria-expanded") === "true")
     .map(button => button.textContent?.trim())
 
-test("a guide opens at its first section; jumping to one closes the others, and only the button closes it", () => {
+test("a guide opens at its first section; jumping to one closes the others, and only the button closes it", async () => {
   const close = vi.fn()
   Element.prototype.scrollIntoView = vi.fn()
   const { rerender } = render(<UserGuideDialog isOpen onClose={close} />)
@@ -28,6 +28,7 @@ test("a guide opens at its first section; jumping to one closes the others, and 
   fireEvent.click(screen.getByText("Expand All"))
   fireEvent.click(screen.getByText("7. Collaboration", { selector: "nav button" }))
   expect(openSections()).toEqual(["7. Collaboration"])
+  await expect.poll(() => document.activeElement?.matches("section > button[aria-expanded=true]")).toBe(true)
   fireEvent.keyDown(document.body, { key: "Escape" })
   expect(close).not.toHaveBeenCalled()
   fireEvent.click(screen.getByLabelText("Close"))
