@@ -7,10 +7,10 @@ function startJobs(count: number) {
   const jobs = new ReasoningJobs()
   const signals: AbortSignal[] = []
   const ends: ((answer: object | Error) => void)[] = []
-  const start = () =>
+  const start = (userId = "ann") =>
     jobs.start({
       ontologyId: "pets",
-      userId: "ann",
+      userId,
       type: "CLASSIFY",
       work: signal =>
         new Promise<object>((resolve, reject) => {
@@ -19,7 +19,7 @@ function startJobs(count: number) {
           ends.push(answer => (answer instanceof Error ? reject(answer) : resolve(answer)))
         }),
     })
-  const started = Array.from({ length: count }, start)
+  const started = Array.from({ length: count }, () => start())
   const state = async (index: number) =>
     JSON.parse(Buffer.concat((await jobs.state(started[index]!)).pieces).toString())
   return { jobs, start, started, signals, ends, state }
@@ -62,9 +62,10 @@ test("an answer is forgotten a minute after somebody has fetched it, else after 
   expect(areKept()).toEqual([false, false])
 })
 
-test("at most five wait", () => {
+test("at most five of one person wait, and keep nobody else from asking", () => {
   const { start, started } = startJobs(6)
-  expect(start).toThrow("Too many reasoning jobs are queued for this project. Try again shortly.")
+  expect(() => start()).toThrow("Too many reasoning jobs are queued for this project. Try again shortly.")
+  expect(start("bob").status).toBe("QUEUED")
   started[3]!.cancel()
   expect(start).not.toThrow()
 })

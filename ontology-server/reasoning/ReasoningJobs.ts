@@ -12,6 +12,7 @@ interface ReasoningJobRequest<Answer extends object = object> {
   readonly work: (signal: AbortSignal) => Promise<Answer | JsonText<Answer>>
 }
 
+/** Of one person: others do not have to wait until somebody has asked enough. */
 const mostWaiting = 5
 const keptFor = 30 * 60 * 1000
 /** Once somebody has the answer; only a broken connection makes them ask again. */
@@ -32,10 +33,10 @@ export class ReasoningJobs {
     this.#followers.add(follower)
   }
 
-  /** Refuses when too many wait already. */
+  /** Refuses whoever has too many waiting already. */
   start<Answer extends object>(request: ReasoningJobRequest<Answer>): ReasoningJob<Answer> {
     const queue = this.#queues.get(request.ontologyId) ?? []
-    if (queue.length > mostWaiting)
+    if (queue.filter(job => job.request.userId === request.userId).length > mostWaiting)
       throw new Refusal("tooMany", "Too many reasoning jobs are queued for this project. Try again shortly.")
     const tell = (job: ReasoningJob) => {
       for (const follower of this.#followers) follower(job)
