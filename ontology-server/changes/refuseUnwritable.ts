@@ -23,7 +23,9 @@ export function refuseUnwritable({ added, removed }: AxiomChanges, format: Ontol
   for (const { language } of literalsIn(added))
     if (language !== undefined && languageTag(language) !== language && !oldTags.has(language))
       throw new Refusal("invalid", `“${language}” is no language tag. Write it like “en” or “pt-BR”.`)
-  const texts = unwritableIn(added)
+  // Comments may hold any, but in XML.
+  const isXml = format === "rdfxml" || format === "owlxml"
+  const texts = unwritableIn(isXml ? added : added.filter(({ type }) => type !== "Comment"))
   const old = new Set(texts.length > 0 ? unwritableIn(removed) : [])
   if (texts.some(text => !old.has(text)))
     throw new Refusal("invalid", "This text contains control characters, which ontology files cannot hold.")

@@ -160,7 +160,8 @@ test("a text in the file's own format stays as it was typed, after other edits a
   const { content, sourceVersion } = await source("turtle")
   expect(content).toBe(pets)
   const unsaved = async () => (await read("/api/desktop/draft-status/{pid}")).hasDraft
-  const typed = content.replace(":Cat a", "# purrs\n:Cat   a")
+  // Some editors part pages by a form feed.
+  const typed = content.replace(":Cat a", "# \f purrs\n:Cat   a")
   const saved = await save(typed, "turtle", { expectedSourceVersion: sourceVersion })
   // Somebody else's older text would overwrite it.
   expect(saved.body).toMatchObject({ success: true, change: { lists: [], iris: ["http://x.org/p#Cat"] } })
