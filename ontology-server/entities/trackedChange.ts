@@ -60,9 +60,9 @@ export async function trackedChange(open: OpenOntology, entry: HistoryEntry): Pr
 
 function changeTypeOf({ previousIri, label }: ChangeSet, operationType: string | undefined): string {
   if (previousIri !== undefined) return "rename"
-  // These operations say nothing to people.
-  const isNamed = operationType !== undefined && ![axiomRollback, "bulkGraphEdit"].includes(operationType)
-  return isNamed ? operationType : label
+  if (operationType === axiomRollback) return "rollback"
+  // This one says nothing to people.
+  return operationType === undefined || operationType === "bulkGraphEdit" ? label : operationType
 }
 
 function changesPublished(count: number): string {
