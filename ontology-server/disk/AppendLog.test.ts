@@ -2,6 +2,7 @@ import { appendFile, mkdir, mkdtemp, open, readFile, rename, rm, stat, truncate 
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { packLog } from "../store/packLog.ts"
 import { AppendLog, readBodies, readBody } from "./AppendLog.ts"
 
 let folder: string
@@ -100,4 +101,17 @@ test.each([
   else await mkdir(home)
   await log.append({ n: 3 }, undefined, unexpected)
   expect(await heads()).toEqual(expected)
+})
+
+test("a log into which somebody else has written is neither packed nor cut", async () => {
+  const { log } = await AppendLog.open<object, object>(path)
+  await log.append({ n: 1 }, undefined, unexpected)
+  const other = await AppendLog.open<object, object>(path)
+  const replacing = log.replace(async upTo => {
+    await other.log.append({ n: 2 }, undefined, unexpected)
+    return packLog(path, upTo, upTo)
+  })
+  await expect(replacing).rejects.toThrow("Somebody else")
+  await log.settled()
+  expect(await heads()).toEqual([{ n: 1 }, { n: 2 }])
 })

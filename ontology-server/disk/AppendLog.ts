@@ -237,6 +237,8 @@ export class AppendLog<Head extends object, Body extends object> {
 
   async #write(batch: readonly EncodedEntry[]): Promise<BodyPosition[]> {
     if (this.#isDeleted) await this.#beginAnew()
+    // Else what somebody else has written behind the last line would go for nothing.
+    if (batch.length === 0) return []
     const { parts, positions, end } = await encodeLines(batch, this.#length)
     const length = this.#length - this.#shift
     const file = await open(this.#path, this.#exists ? "r+" : "w+")

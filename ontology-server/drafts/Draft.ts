@@ -264,8 +264,9 @@ export class Draft extends OpenOntology {
     const { version, learned, mine } = this.base
     const [latest] = history.nextUndos(1)
     history.forgetLogged()
-    if (!latest) return []
-    const { time, user } = latest.set
+    // An earlier loss has left changes of which no step tells.
+    if (!latest && mine.size === 0) return []
+    const { time, user } = latest?.set ?? { ...this.lastStep, user: { id: this.base.author, name: "" } }
     const set = changeSetOf([{ label: "Earlier changes", operations: [] }], { user })
     const nothing = { added: [], removed: [] }
     return [

@@ -106,3 +106,16 @@ test("a draft survives the loss of its log", async () => {
   await server.close()
   expect(statedBy(await restart().draft())).toEqual(new Set("BC"))
 })
+
+test("a draft survives the loss of its log again and again while somebody only looks at it", async () => {
+  const restart = await newDraftStore("Declaration(Class(<http://x#A>))")
+  const server = restart()
+  const draft = await server.draft()
+  await draft.commit({ added: [declared("B")], removed: [] }, note)
+  for (let time = 0; time < 2; time++) {
+    await rm(join(draft.file.folder, "drafts", "mia", "changes.log"))
+    await draft.renewLog()
+  }
+  await server.close()
+  expect(statedBy(await restart().draft())).toEqual(new Set("AB"))
+})
