@@ -6,7 +6,7 @@ import type { Services } from "../Services.ts"
 
 const nowhere: LastOpenedRecord = { projectId: null, projectName: null, fileId: null, fileName: null }
 
-export function personalRoutes(router: Router, { notes }: Services): void {
+export function personalRoutes(router: Router, { access, notes, projects }: Services): void {
   router.on("GET /api/auth/last-opened", async ({ user }) => (await notes.of(user)).lastOpened ?? nowhere)
 
   router.on("PUT /api/auth/last-opened", async ({ user, body }) => {
@@ -26,6 +26,8 @@ export function personalRoutes(router: Router, { notes }: Services): void {
   })
 
   router.on("PUT /api/preferences/{id}", async ({ user, params, body }) => {
+    // Nobody keeps a note for each of a million names.
+    access.require(projects.projectOf(params.id), user, "read")
     const syncMode = body.text("syncMode", "")
     if (syncMode !== "public" && syncMode !== "private")
       throw new Refusal("invalid", "“syncMode” must be “public” or “private”.")

@@ -42,7 +42,6 @@ const own = [
   "GET /api/auth/last-opened",
   "PUT /api/auth/last-opened",
   "GET /api/preferences/{id}",
-  "PUT /api/preferences/{id}",
   "PATCH /api/users/profile",
   "PATCH /api/users/preferences",
   "PUT /api/auth/update-role",
