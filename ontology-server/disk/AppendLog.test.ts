@@ -115,3 +115,24 @@ test("a log into which somebody else has written is neither packed nor cut", asy
   await log.settled()
   expect(await heads()).toEqual([{ n: 1 }, { n: 2 }])
 })
+
+test("a log that was away when it was opened is not begun anew over the old one", async () => {
+  const { log: old } = await AppendLog.open<object, object>(path)
+  await old.append({ n: 1 }, undefined, unexpected)
+  const away = `${path}.away`
+  await rename(path, away)
+  const { log } = await AppendLog.open<object, object>(path)
+  await rename(away, path)
+  await expect(log.append({ n: 2 }, undefined, () => {})).rejects.toThrow("EEXIST")
+  expect(await heads()).toEqual([{ n: 1 }])
+})
+
+test("a new log goes on when the disk has refused its first entry", async () => {
+  const { log } = await AppendLog.open<object, object>(path)
+  const file = await open(`${path}.other`, "w")
+  vi.spyOn(Object.getPrototypeOf(file), "datasync").mockRejectedValueOnce(new Error("The disk is full."))
+  await file.close()
+  await expect(log.append({ n: 1 }, undefined, () => {})).rejects.toThrow("full")
+  await log.append({ n: 2 }, undefined, unexpected)
+  expect(await heads()).toEqual([{ n: 2 }])
+})

@@ -213,6 +213,7 @@ export class AppendLog<Head extends object, Body extends object> {
   }
 
   async #cut(): Promise<void> {
+    if (!this.#exists) return
     const file = await openExisting(this.#path, "r+")
     try {
       await file?.truncate(this.#length - this.#shift)
@@ -241,8 +242,12 @@ export class AppendLog<Head extends object, Body extends object> {
     if (batch.length === 0) return []
     const { parts, positions, end } = await encodeLines(batch, this.#length)
     const length = this.#length - this.#shift
-    const file = await open(this.#path, this.#exists ? "r+" : "w+")
+    const isNew = !this.#exists
+    // Never over one that could not be seen for a moment, or that somebody has brought back.
+    const file = await open(this.#path, isNew ? "wx+" : "r+")
+    this.#exists = true
     try {
+      if (isNew) await syncFolder(dirname(this.#path))
       const { size } = await file.stat()
       // Left by a write that failed half-way.
       if (size > length) await file.truncate(length)
@@ -251,8 +256,6 @@ export class AppendLog<Head extends object, Body extends object> {
     } finally {
       await file.close()
     }
-    if (!this.#exists) await syncFolder(dirname(this.#path))
-    this.#exists = true
     this.#length = end
     return positions
   }
