@@ -7,6 +7,8 @@ import type { NameScope } from "./NameScope.ts"
 import type { Sentence, SentenceValue, SentenceVerb } from "./Sentence.ts"
 import { TurtleKeys } from "./turtleKeys.ts"
 
+const usualIndent = "    "
+
 /** How a file lays out its statements, learned from one of them. Its letters are the bytes of the file. */
 export class TurtleLayout {
   readonly #scope: NameScope
@@ -33,11 +35,13 @@ export class TurtleLayout {
     this.#isFlat = isFlat
     this.#firstLead = (verbs[0]?.lead.trim() === "" && verbs[0].lead) || " "
     this.lineEnd = lineEnd
-    this.#verbLead = lead ?? `${lineEnd}    `
+    this.#verbLead = lead ?? lineEnd + usualIndent
     this.#isAligned =
       lead !== undefined &&
       like !== undefined &&
       lead.trimStart().length === 0 &&
+      // Behind a name as short as ":C1" a line stands there anyway.
+      indentOf(lead) !== usualIndent &&
       indentOf(lead).length === like.subject.length + 1
     this.#gap = values.find(({ sign, gap }) => sign === ";" && !gap.includes("#"))?.gap ?? " "
     const { rest = "" } = like ?? {}

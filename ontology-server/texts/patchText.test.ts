@@ -1154,6 +1154,18 @@ test("Turtle: new statements get the blanks that a text without needless ones la
   )
 })
 
+test.each([
+  [":A1", "    ", "    "],
+  [":Apple", "       ", "      "],
+])("Turtle: behind %s and “%s” the next statement is indented by “%s”", (name, indent, next) => {
+  const text = `@prefix : <http://x.org/#> .
+@prefix owl: <${w3("2002/07/owl")}> .
+@prefix rdfs: <${w3("2000/01/rdf-schema")}> .
+${name} a owl:Class ;\n${indent}rdfs:label "A" .\n`
+  const change: Change = () => ({ added: [isClass("Beet"), label("Beet", "B")] })
+  expect(patched(text, "turtle", change)).toContain(`\n:Beet a owl:Class ;\n${next}rdfs:label "B" .`)
+})
+
 test("Turtle: the declaration that no longer follows from the rest", () => {
   const text = turtle
     .replace("@prefix owl:", "@prefix rdf: <http://www.w3.org/1999/02/22-rdf-syntax-ns#> .\n@prefix owl:")
