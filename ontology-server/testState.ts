@@ -197,6 +197,13 @@ export function discarded(state: State, author: string): State {
   return withDraft(state, author, { ...draft, request: request && { ...request, since: none } })
 }
 
+/** Nothing is left of what the author has done, not even to redo: a review of it brings everything back. */
+export function over(state: State, author: string): State {
+  const draft = state.drafts[author]!
+  const request = draft.request && { ...draft.request, since: none }
+  return withDraft(state, author, { ...draft, steps: new Map(), request })
+}
+
 /** Others can review the draft as it is now. */
 export function raised(state: State, author: string, id: string): State {
   const draft = state.drafts[author]!

@@ -2,10 +2,10 @@ import { randomUUID } from "node:crypto"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { expect } from "vitest"
-import { type Names, without } from "./drafts/testDraftModel.ts"
+import { between, type Names, without } from "./drafts/testDraftModel.ts"
 import type { KillableServer } from "./testKillable.ts"
 import { uploadForm } from "./testServer.ts"
-import { copyAt, inStep, newState, type Place, type State, withStep } from "./testState.ts"
+import { copyAt, inStep, newState, over, type Place, type State, withStep } from "./testState.ts"
 import { beginning, type Dialect, statementsIn, textIn } from "./testStatements.ts"
 
 /** A request that changes something, and what the ontology must say when that is done. */
@@ -102,7 +102,17 @@ export class WatchedOntology {
     const made = stepAt !== undefined && (answer ? answer.body.change : await this.#lastStep(user, stepAt))
     const isNew = made && made.direction === "APPLY" && !copyAt(before, stepAt!).steps.has(made.changeSetId)
     this.state = inStep(isNew ? withStep(before, becomes, stepAt!, made.changeSetId) : becomes)
+    await this.#endDrafts()
     return answer
+  }
+
+  async #endDrafts(): Promise<void> {
+    for (const [author, { base, stated, request }] of Object.entries(this.state.drafts)) {
+      if (!request?.since.size || between(base, stated).size > 0) continue
+      const path = `/api/ontology/${this.pid}/undo/next?draft=true`
+      const { undo, redo } = (await this.ask(author, "GET", path)).body
+      if (!undo.available && !redo.available) this.state = over(this.state, author)
+    }
   }
 
   async #lastStep(user: string, place: Place) {
