@@ -75,6 +75,8 @@ export class JsonDocument {
   /** As their own objects write them. */
   readonly #written = new Map<Iri, string>()
   readonly #predicates = new Map<string, Iri>()
+  /** All words for properties that the text has. */
+  #keys: ReadonlySet<string> | undefined
   readonly #layout: JsonLayout
   readonly #writer = jsonLdWriter(
     iri => this.#nameOf(iri),
@@ -306,8 +308,8 @@ export class JsonDocument {
 
   /** The word that the text has for a property with such a value. */
   #keyOf(predicate: Iri, value: RdfValue): string {
-    const keys = new Set(this.#members.flatMap(members => members.map(({ key }) => key)))
-    for (const key of keys)
+    this.#keys ??= new Set(this.#members.flatMap(members => members.map(({ key }) => key)))
+    for (const key of this.#keys)
       if (!this.#means(key, "@id") && this.#takes(key, value) && this.#predicateOf(key) === predicate)
         return key
     const isType = predicate === rdf("type") && this.#takes("@type", value)

@@ -14,7 +14,7 @@ import { type CommentStyle, rangeWithComments, type TextRange } from "./comments
 import { openFunctional } from "./functionalText.ts"
 import { lineEndOf } from "./lineEndOf.ts"
 import { touching } from "./mentioning.ts"
-import { neighboursOf } from "./neighboursOf.ts"
+import { areTooMany, neighboursOf } from "./neighboursOf.ts"
 import {
   findStanzas,
   isNaming,
@@ -63,6 +63,7 @@ const naming = new Set(
 class OboText implements BlockText {
   readonly bytes: Buffer
   readonly #stanzas: OboStanzas
+  readonly #ids: ReadonlySet<string>
   readonly #headerLines: readonly OboLine[]
   /** Without the axioms there, which may be very many. */
   readonly #header: string
@@ -76,6 +77,7 @@ class OboText implements BlockText {
   constructor(bytes: Buffer, stanzas: OboStanzas) {
     this.bytes = bytes
     this.#stanzas = stanzas
+    this.#ids = new Set(stanzas.ids)
     this.#headerLines = linesOf(bytes, 0, stanzas.headerEnd)
     this.#header = this.#textOf(this.#headerLines.filter(({ tag }) => tag !== wholeAxiomTag))
     this.#relations = relationsIn(bytes, stanzas)
@@ -242,9 +244,11 @@ class OboText implements BlockText {
       } else edits.push(this.#cutStanza(stanza.index))
     }
     const added = new Map<number, string[]>()
+    const last = this.#stanzas.ids.length - 1
+    const isLast = areTooMany(written.size, last)
     for (const [id, stanza] of written) {
       if (id === "") continue
-      const index = this.#placeFor(this.#names.iriOf(id), ontology)
+      const index = isLast ? last : this.#placeFor(this.#names.iriOf(id), ontology)
       const text = this.#lineEnd.repeat(2) + this.#stanzaText(id, stanza)
       const known = added.get(index)
       if (known) known.push(text)
@@ -355,8 +359,7 @@ class OboText implements BlockText {
   }
 
   #hasStanza(id: string): boolean {
-    const { ids } = this.#stanzas
-    return ids.includes(id) || ids.includes(this.#names.shortIdOf(this.#names.iriOf(id)) ?? id)
+    return this.#ids.has(id) || this.#ids.has(this.#names.shortIdOf(this.#names.iriOf(id)) ?? id)
   }
 
   /** Whether only an alternative id tells of a term: if that says too much, it needs a stanza. */
@@ -442,7 +445,7 @@ class OboText implements BlockText {
     const isOther = (axiom: number) => {
       const subject = subjectIn(ontology, axiom)
       const id = subject < 0 ? undefined : this.#names.idOf(ontology.table.nameAt(subject))
-      return id !== undefined && text.startsWith(`alt_id: ${id}`) && this.#stanzas.ids.includes(id)
+      return id !== undefined && text.startsWith(`alt_id: ${id}`) && this.#ids.has(id)
     }
     return { lines, axioms: lines[0]!.tag === "alt_id" ? axioms.filter(axiom => !isOther(axiom)) : axioms }
   }

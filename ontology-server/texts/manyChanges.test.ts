@@ -15,7 +15,7 @@ const classes = (prefix: string, count: number): Axiom[] =>
     { type: "SubClassOf", subClass: x(`${prefix}${number}`), superClass: x("Old0") } as const,
   ]).flat()
 
-test.each<OntologyFormat>(["functional", "owlxml", "manchester", "turtle", "rdfxml"])(
+test.each<OntologyFormat>(["functional", "owlxml", "manchester", "turtle", "rdfxml", "jsonld", "obo"])(
   "%s: thousands of new classes and labels come into a text in seconds, and leave the rest as it was",
   async format => {
     const most = 2_000
@@ -46,6 +46,6 @@ test.each<OntologyFormat>(["functional", "owlxml", "manchester", "turtle", "rdfx
       expect(parseWithComments(now, format).ontology.size).toBe(ontology.size)
       expect(rounds!.flat().every(({ removed }) => removed.length < 10)).toBe(true)
     }
-    expect(growth(change, most)).toBeLessThan(12)
+    expect(growth(change, most)).toBeLessThan(1)
   },
 )
