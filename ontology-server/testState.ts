@@ -86,17 +86,19 @@ export function withStep(before: State, after: State, place: Place, id: string):
 /** A draft knows what everybody says of these names, and says `stated` of them. */
 function learned(draft: Draft, names: Names, everybodys: Names, stated: Names): Draft {
   const [base, said] = [taking(draft.base, names, everybodys), taking(draft.stated, names, stated)]
-  const wanted = shared(between(base, said), names)
+  const own = between(base, said)
+  const wanted = shared(own, names)
+  const forgotten = union(names, without(usesOfTorn(draft, names, said), own))
   const left = ({ added, removed }: Effect) => ({
-    added: without(added, names),
-    removed: without(removed, names),
+    added: without(added, forgotten),
+    removed: without(removed, forgotten),
   })
   const { request } = draft
   return {
     base,
     stated: said,
     steps: new Map([...draft.steps].map(([id, effect]) => [id, left(effect)])),
-    request: request && { ...request, since: union(without(request.since, names), wanted) },
+    request: request && { ...request, since: union(without(request.since, forgotten), wanted) },
   }
 }
 
@@ -110,12 +112,13 @@ export function inStep(state: State): State {
 /** The author knows what everybody sees, and keeps what nobody else has changed. */
 export function caughtUp(state: State, author: string): State {
   const [draft, { stated }] = [state.drafts[author]!, state.everybodys]
-  const names = withUses(draft, between(draft.base, stated), stated)
+  const changed = between(draft.base, stated)
+  const names = union(changed, usesOfTorn(draft, changed, stated))
   return withDraft(state, author, learned(draft, names, stated, stated))
 }
 
-/** No step leaves a name without a declaration: neither of what others have deleted, nor of what they use by now. */
-function withUses({ base, stated, steps }: Draft, names: Names, after: Names): Names {
+/** No step leaves a name without a declaration: neither of what is deleted, nor of what others use by now. */
+function usesOfTorn({ base, stated, steps }: Draft, names: Names, after: Names): Names {
   const inSteps = [...steps.values()].flatMap(({ added, removed }) => [added, removed])
   const own = union(between(base, stated), ...inSteps)
   const declared = [...own].filter(isDeclaration).flatMap(namesIn)
@@ -126,7 +129,7 @@ function withUses({ base, stated, steps }: Draft, names: Names, after: Names): N
         ? namesIn(each)
         : [],
   )
-  return union(names, new Set([...own].filter(each => namesIn(each).some(name => torn.includes(name)))))
+  return new Set([...own].filter(each => namesIn(each).some(name => torn.includes(name))))
 }
 
 /** The same for what a draft learns of alone: it goes on without what would do that. */
@@ -151,7 +154,7 @@ interface Outcome {
 export function pulled(state: State, author: string, choice: Choice): Outcome {
   const [draft, { stated }] = [state.drafts[author]!, state.everybodys]
   const { merged, met, conflicts } = settle(draft.base, draft.stated, stated, choice)
-  const names = withUses(draft, union(between(draft.base, stated), met), merged)
+  const names = union(between(draft.base, stated), met)
   return { conflicts, becomes: withDraft(state, author, learned(draft, names, stated, merged)) }
 }
 

@@ -193,7 +193,7 @@ export class Draft extends OpenOntology {
         version = head.version
       } else if (head.type === "settles") {
         if (head.restores !== undefined) this.#restored.set(head.restores, head.time)
-        const [named, wanted] = content ?? []
+        const [named, wanted, alsoForgotten] = content ?? []
         if (!named || !wanted) continue
         const settled = await this.#statesNamed(head, named)
         if (head.version !== undefined) {
@@ -203,6 +203,7 @@ export class Draft extends OpenOntology {
         } else for (const [node, isStated] of settled) known.set(node, isStated)
         if (head.learns !== undefined) learned.add(head.learns)
         steps.forget(settled)
+        if (alsoForgotten) steps.forget(statesIn([alsoForgotten]))
         history.leave((id, part) => steps.isForgotten(id, part))
         if (head.change) {
           history.follow(head.change, [])

@@ -208,10 +208,12 @@ export class DraftBase {
     }
     if (about.learns) this.#learned.add(about.learns)
     const isKnown = (node: number) => known?.get(node) ?? this.shared.ontology.isStated(node)
+    const alsoForgotten = known && [...inSteps].filter(node => !known.has(node))
     const body = [
       // What was published stands in the log of the shared ontology.
       this.#changes(about.learns ? leftOut : known ? settled : inSteps, isKnown),
       this.#changes(wanted, node => this.#draft.isStated(node)),
+      ...(alsoForgotten?.length ? [this.#changes(alsoForgotten, isKnown)] : []),
     ]
     const record = { type: "settles", ...about, ...(!known && { version: this.#known.version }) } as const
     this.#lines.push({ record, body, ...(takeBack && { takeBack }) })
@@ -224,14 +226,14 @@ export class DraftBase {
   }
 
   /**
-   * What the steps forget: what is settled, and all that they say of entities that others have deleted, or have used where a step
+   * What the steps forget: what is settled, and all that they say of entities that are deleted there, or used where a step
    * deletes them. Else a step could leave a name that is used without a declaration.
    */
   #leavingSteps(settling: Settling): ReadonlySet<number> {
-    const { settled, known } = settling
+    const { settled } = settling
     const inSteps = new Set(this.steps.axioms())
     const leaving = new Set([...inSteps].filter(node => settled.has(node)))
-    if (known || inSteps.size === 0) return leaving
+    if (inSteps.size === 0) return leaving
     const draft = this.#draft
     const { table } = draft
     const isDeclaration = (node: number) => table.nodes.kind(table.bare(node)) === DECLARATION

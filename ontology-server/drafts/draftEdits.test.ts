@@ -170,6 +170,26 @@ test.each([
   expect(await redos(restart())).toEqual(["Change label of A"])
 })
 
+test("no step of a draft leaves the bare name of what its author has deleted for everybody", async () => {
+  const restart = await newDraftStore("Declaration(Class(<http://x#A>))", "Declaration(Class(<http://x#B>))")
+  const server = restart()
+  const draft = await server.draft()
+  for (const op of [
+    { type: "addSubClassOf", iri: x("A"), target: x("B") },
+    { type: "updateClassLabel", iri: x("A"), label: "a" },
+    { type: "deleteClass", iri: x("B") },
+    { type: "updateClassLabel", iri: x("A"), label: "b" },
+  ])
+    await applyOps(draft, [readOp(new Fields(op))], mia)
+  await publish(draft, new Map(), { author: mia, label: "Publish", isByAuthor: true })
+  const undos = async ({ draft }: typeof server) =>
+    (await draft()).history.nextUndos(9).map(({ set }) => set.label)
+  const left = ["Change label of a", "Change label of A"]
+  expect(await undos(server)).toEqual(left)
+  await server.close()
+  expect(await undos(restart())).toEqual(left)
+})
+
 test("a citation comes back with the pull request that had it", async () => {
   const server = (await newDraftStore("Declaration(Class(<http://x#A>))"))()
   const draft = await server.draft()

@@ -64,8 +64,8 @@ export interface DraftTextRecord {
 }
 
 /**
- * A private draft has taken over something of the shared ontology. The body has the axioms that it knows since, and behind them
- * what it wants otherwise.
+ * A private draft has taken over something of the shared ontology. The body has the axioms that it knows since, behind them
+ * what it wants otherwise, and at times what else its steps forget.
  */
 export interface SettledRecord {
   readonly type: "settles"
