@@ -133,13 +133,21 @@ function usesOfTorn({ base, stated, steps }: Draft, names: Names, after: Names):
 }
 
 /** The same for what a draft learns of alone: it goes on without what would do that. */
-function withoutTorn(draft: Draft, names: Names, stated: Names): Names {
+function withoutTorn(draft: Draft, names: Names, stated: Names, everybodys: Names): Names {
   const said = [...taking(draft.stated, names, stated)]
   const declared = new Set(said.filter(isDeclaration).flatMap(namesIn))
-  const needed = said.filter(each => !/^(?:Comment|Annotation)/.test(each)).flatMap(namesIn)
-  const torn = needed.filter(name => !declared.has(name) && !name.startsWith("K"))
+  const isDescription = (statement: string) => /^(?:Comment|Annotation)/.test(statement)
+  const usedIn = (statements: readonly string[]) =>
+    new Set(statements.filter(each => !isDescription(each)).flatMap(namesIn))
+  const [used, usedByAll] = [usedIn(said), usedIn([...everybodys])]
+  // Nothing describes what only the others still have.
+  const described = said.filter(isDescription).map(each => namesIn(each)[0]!)
+  const torn = [
+    ...[...used].filter(name => !declared.has(name) && !name.startsWith("K")),
+    ...described.filter(name => !used.has(name) && usedByAll.has(name)),
+  ]
   const left = new Set([...names].filter(each => !namesIn(each).some(name => torn.includes(name))))
-  return left.size < names.size ? withoutTorn(draft, left, stated) : names
+  return left.size < names.size ? withoutTorn(draft, left, stated, everybodys) : names
 }
 
 const isDeclaration = (statement: string) => statement.startsWith("Declaration")
@@ -182,7 +190,7 @@ export function approved(state: State, author: string, choice: Choice): Outcome 
   const accepted = without(between(copy.base, copy.stated), between(copy.stated, merged))
   const names = union(between(everybodys.stated, merged), accepted)
   const stated = taking(merged, request!.since, draft.stated)
-  const known = withoutTorn(draft, names, stated)
+  const known = withoutTorn(draft, names, stated, merged)
   const becomes = withDraft(state, author, learned(draft, known, merged, stated))
   return { conflicts, becomes: { ...becomes, everybodys: { ...everybodys, stated: merged } } }
 }
@@ -190,7 +198,7 @@ export function approved(state: State, author: string, choice: Choice): Outcome 
 /** The author has once more what was published and taken out again. */
 export function restored(state: State, author: string, { added, removed }: Effect): State {
   const [draft, { stated }] = [state.drafts[author]!, state.everybodys]
-  const names = withoutTorn(draft, union(added, removed), added)
+  const names = withoutTorn(draft, union(added, removed), added, stated)
   return withDraft(state, author, learned(draft, names, stated, added))
 }
 

@@ -5,7 +5,7 @@ import { nextStepTime } from "../changes/stepTime.ts"
 import type { AppendLog } from "../disk/AppendLog.ts"
 import { changesOf } from "../indexes/OntologyHeader.ts"
 import { type AxiomTable, kindOf } from "../owl/AxiomTable.ts"
-import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
 import { entityKinds, Ontology } from "../owl/Ontology.ts"
 import { undeclaredNames } from "../owl/undeclaredNames.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
@@ -163,7 +163,7 @@ export class DraftBase {
         known,
         leftOut,
       }
-      const torn = namesTornBy(this.#draft, this.changesFor(settling))
+      const torn = namesTornBy(this.#draft, this.changesFor(settling), this.shared.ontology)
       if (torn.size === 0) return settling
       for (const node of known.keys())
         this.#draft.table.eachNameIn(node, name => {
@@ -292,8 +292,15 @@ export function publishedBy(
   return new Map([...states, ...also])
 }
 
-/** The entities that changes of these axioms would leave without a declaration, though something still names them. */
-function namesTornBy(ontology: Ontology, changed: ReadonlySet<number>): ReadonlySet<number> {
+/**
+ * The entities that changes of these axioms would leave without a declaration, though something still names them, or would describe
+ * though only the shared ontology still has them.
+ */
+function namesTornBy(
+  ontology: Ontology,
+  changed: ReadonlySet<number>,
+  shared: Ontology,
+): ReadonlySet<number> {
   const torn = new Set<number>()
   if (!canTear(ontology, changed)) return torn
   const { added, removed } = opposite(changesOf(ontology, changed))
@@ -314,6 +321,10 @@ function namesTornBy(ontology: Ontology, changed: ReadonlySet<number>): Readonly
       if (uses > 0 && !isStandardIri(entity) && (isLost || isUnknown))
         torn.add(ontology.table.findName(entity))
     }
+  const isIn = (each: Ontology, subject: Iri) => each.kindsOf(subject).length > 0
+  for (const { subject } of [...more.axioms("AnnotationAssertion"), ...more.axioms("Comment")])
+    if (isIn(shared, subject) && !isIn(ontology, subject) && !isIn(more, subject))
+      torn.add(ontology.table.findName(subject))
   return torn
 }
 

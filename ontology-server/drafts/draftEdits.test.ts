@@ -212,6 +212,25 @@ test("a citation comes back with the pull request that had it", async () => {
   expect(added.filter(axiom => !draft.ontology.has(axiom))).toEqual([])
 })
 
+test("the label of a class that its author has deleted since does not come back with a pull request", async () => {
+  const server = (
+    await newDraftStore("Declaration(Class(<http://x#A>))", "Declaration(Class(<http://x#B>))")
+  )()
+  const draft = await server.draft()
+  const edit = (op: object) => applyOps(draft, [readOp(new Fields(op))], mia)
+  await edit({ type: "updateClassLabel", iri: x("A"), label: "a" })
+  await edit({ type: "updateClassLabel", iri: x("B"), label: "b" })
+  await publish(draft, new Map(), { author: mia, label: "Publish", isByAuthor: true })
+  const shared = await server.shared()
+  const [entry] = shared.history.nextUndos(1)
+  await shared.step("undo", entry!, await shared.contentOf(entry!), { user: olga })
+  await server.draft()
+  await edit({ type: "deleteClass", iri: x("B") })
+  await restore(draft, shared.history.get(entry!.set.id)!, mia)
+  const labels = [...draft.ontology.axioms("AnnotationAssertion")]
+  expect(labels.map(({ subject }) => subject)).toEqual([x("A")])
+})
+
 test("a relation that others have deleted comes back with all that was said with it", async () => {
   const relation = "ObjectPropertyAssertion(<http://x#p> <http://x#i> <http://x#i>)"
   const declarations = [
