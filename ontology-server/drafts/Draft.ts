@@ -106,6 +106,10 @@ export class Draft extends OpenOntology {
     return this.base.shared
   }
 
+  protected override get hasOwnLog(): boolean {
+    return !this.base.isCopy
+  }
+
   /** When it got the changes of a reverted pull request back. */
   restoredAt(request: string): string | undefined {
     return this.#restored.get(request)

@@ -119,3 +119,18 @@ test("a draft survives the loss of its log again and again while somebody only l
   await server.close()
   expect(statedBy(await restart().draft())).toEqual(new Set("AB"))
 })
+
+test("a copy of a draft begins no new log for it", async () => {
+  const restart = await newDraftStore("Declaration(Class(<http://x#A>))")
+  const server = restart()
+  const draft = await server.draft()
+  await draft.commit({ added: [declared("B")], removed: [] }, note)
+  const copy = await server.copy(draft.updatedAt)
+  await draft.commit({ added: [declared("C")], removed: [] }, note)
+  await rm(join(draft.file.folder, "drafts", "mia", "changes.log"))
+  await copy.renewLog()
+  await copy.close()
+  await draft.renewLog()
+  await server.close()
+  expect(statedBy(await restart().draft())).toEqual(new Set("ABC"))
+})

@@ -141,6 +141,11 @@ export abstract class OpenOntology extends NamedOntology {
   /** What everybody sees: this one, unless it is a private draft. */
   abstract get shared(): SharedOntology
 
+  /** Else it only reads that of another one, and would begin a new log without what came later. */
+  protected get hasOwnLog(): boolean {
+    return true
+  }
+
   get isDraft(): boolean {
     return this.shared.ontology !== this.ontology
   }
@@ -403,7 +408,7 @@ export abstract class OpenOntology extends NamedOntology {
   async renewLog(): Promise<void> {
     if (this.isDraft) await this.shared.renewLog()
     // What is closed may be on its way out, with its whole folder.
-    if (!this.isClosed) await this.log.renew()
+    if (!this.isClosed && this.hasOwnLog) await this.log.renew()
   }
 
   /** A draft hears of what was done to the shared ontology. */
@@ -412,6 +417,7 @@ export abstract class OpenOntology extends NamedOntology {
   /** Waits until everything is on disk and refuses further edits. */
   async close(): Promise<void> {
     this.isClosed = true
+    if (!this.hasOwnLog) return
     await this.log
       .close()
       .catch(error => console.error("A deleted change log could not be begun anew:", error))
