@@ -185,6 +185,11 @@ export class ChangeHistory {
     return this.#earlier?.count ?? 0
   }
 
+  /** How many packed steps turned out to be damaged when somebody asked for them. */
+  get damagedCount(): number {
+    return this.#earlier?.damagedCount ?? 0
+  }
+
   get size(): number {
     return this.#steps.reduce((size, made, index) => size + (made === index + 1 ? 1 : 0), 0)
   }

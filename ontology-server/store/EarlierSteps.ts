@@ -31,6 +31,7 @@ export class EarlierSteps {
   readonly #path: string
   /** The steps in each block, the one that was read last at the end. */
   readonly #pages = new Map<PackedBlock, readonly LogEntry<HistoryStep>[]>()
+  readonly #damaged = new Set<PackedBlock>()
 
   constructor(log: string, beginning: LogBeginning) {
     this.#path = log
@@ -39,6 +40,13 @@ export class EarlierSteps {
 
   get count(): number {
     return this.#beginning.steps
+  }
+
+  /** How many steps are known to be missing, because somebody has asked for one of a damaged block. */
+  get damagedCount(): number {
+    const { blocks, steps } = this.#beginning
+    const countIn = (block: PackedBlock) => (blocks[blocks.indexOf(block) + 1]?.steps ?? steps) - block.steps
+    return [...this.#damaged].reduce((count, block) => count + countIn(block), 0)
   }
 
   /** The first step has the number 1. Undefined when it cannot be read any more. */
@@ -57,15 +65,18 @@ export class EarlierSteps {
     return page
   }
 
-  #read({ at, packedLength, from, length }: PackedBlock): readonly LogEntry<HistoryStep>[] {
-    const packed = Buffer.alloc(packedLength)
+  #read(block: PackedBlock): readonly LogEntry<HistoryStep>[] {
+    const { at, packedLength, from, length } = block
+    let file: number
     try {
-      const file = openSync(this.#path, "r")
-      try {
-        readSync(file, packed, 0, packedLength, firstLineLength + at)
-      } finally {
-        closeSync(file)
-      }
+      file = openSync(this.#path, "r")
+    } catch {
+      // Deleted by somebody: whoever asks is told that these steps are not in the history.
+      return []
+    }
+    try {
+      const packed = Buffer.alloc(packedLength)
+      readSync(file, packed, 0, packedLength, firstLineLength + at)
       return [
         ...linesIn(inflateSync(packed, { chunkSize: Math.max(length, constants.Z_MIN_CHUNK) }), from),
       ].flatMap(({ head, isWhole, body }) => {
@@ -73,8 +84,10 @@ export class EarlierSteps {
         return record && isStep(record) ? [{ head: record, body }] : []
       })
     } catch {
-      // Damaged, or deleted by somebody: whoever asks is told that these steps are not in the history.
+      this.#damaged.add(block)
       return []
+    } finally {
+      closeSync(file)
     }
   }
 }

@@ -62,7 +62,7 @@ type Content = readonly AxiomChanges[]
 export class SharedOntology extends OpenOntology {
   readonly #touched: (ontologyId: string) => void
   #damage: Damage | undefined
-  /** How many lines of the log are damaged without any harm. */
+  /** How many lines of the log were found to be damaged at the start, without any harm. */
   #oldDamage = 0
   #isLogDeleted = false
   /** Why the last save failed that nobody had asked for. */
@@ -290,9 +290,10 @@ export class SharedOntology extends OpenOntology {
   }
 
   override get warnings(): readonly string[] {
+    const damaged = this.#oldDamage + this.history.damagedCount
     return [
       ...super.warnings,
-      ...(this.#oldDamage > 0 ? [`Nothing is lost, but ${oldEntries(this.#oldDamage)} damaged.`] : []),
+      ...(damaged > 0 ? [`Nothing is lost, but ${oldEntries(damaged)} damaged.`] : []),
       ...(this.#saveFault === undefined
         ? []
         : [`Your changes are kept, but the file could not be brought up to date: ${this.#saveFault}`]),

@@ -236,25 +236,32 @@ test("a log is packed once the disk has room for that and for edits", async () =
   await server.close()
 })
 
-test.each<readonly [string, steps: number, harm: (log: string) => void]>([
-  ["somebody deletes the log", 0, log => rmSync(log)],
-  ["the first line is damaged", 11, log => overwrite(log, 0)],
-  ["packed lines are damaged", 2, log => overwrite(log, 100)],
-  ["the line behind them is damaged", 11, log => overwrite(log, readFileSync(log).indexOf('"continues"'))],
+test.each<readonly [string, steps: number, damaged: string, harm: (log: string) => void]>([
+  ["somebody deletes the log", 0, "", log => rmSync(log)],
+  ["the first line is damaged", 11, "", log => overwrite(log, 0)],
+  ["packed lines are damaged", 2, "10 old entries", log => overwrite(log, 100)],
+  [
+    "the line behind them is damaged",
+    11,
+    "",
+    log => overwrite(log, readFileSync(log).indexOf('"continues"')),
+  ],
   [
     "what is known of them is damaged",
     11,
+    "",
     log => overwrite(log, readFileSync(log).lastIndexOf('"knownLength"') + 100),
   ],
   [
     "all is damaged that tells where packed lines are",
     1,
+    "old entries",
     log => {
       for (const find of ["indexOf", "lastIndexOf"] as const)
         overwrite(log, readFileSync(log)[find]('"continues"'))
     },
   ],
-])("when %s, nothing but history is lost: %i steps are left", async (_, steps, harm) => {
+])("when %s, nothing but history is lost: %i steps are left", async (_, steps, damaged, harm) => {
   const { kept } = logLength
   onTestFinished(() => {
     logLength.kept = kept
@@ -274,6 +281,7 @@ test.each<readonly [string, steps: number, harm: (log: string) => void]>([
   harm(log)
   const classes = (open: OpenOntology) => new Set([...open.ontology.entities("Class")].map(localName))
   const expected = new Set(["First", ...Array.from({ length: 10 }, (_, number) => `Class${number}`)])
+  const told = new Set<string>()
   for (let number = 0; number < 4; number++) {
     const server = start()
     const shared = await server.shared()
@@ -281,11 +289,14 @@ test.each<readonly [string, steps: number, harm: (log: string) => void]>([
     expect(classes(await server.draft("mia"))).toContain("Own")
     expect([...shared.history.latestFirst()]).toHaveLength(steps + number)
     expect(shared.damage).toBeUndefined()
+    for (const text of shared.warnings) told.add(text)
     await edit(shared, olga, `Later${number}`)
     expected.add(`Later${number}`)
     await shared.save()
     await server.close()
   }
+  const text = expect.stringContaining(`${damaged} of the history are damaged`)
+  expect([...told]).toEqual(damaged === "" ? [] : [text])
 })
 
 function overwrite(path: string, place: number): void {
