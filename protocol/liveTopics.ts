@@ -115,6 +115,7 @@ export const topicChecks: { readonly [Topic in LiveTopic]: Check<LiveTopics[Topi
     type: isText,
     userId: isText,
     username: optional(isText),
+    reviewerId: optional(isText),
     timestamp: optional(isNumber),
     projectId: optional(isText),
     nodeId: optional(isText),

@@ -222,6 +222,8 @@ export interface RemoteEditMessage {
   readonly type: string
   readonly userId: string
   readonly username?: string
+  /** Who has published the user's changes by approving a pull request. */
+  readonly reviewerId?: string
   readonly timestamp?: number
   readonly projectId?: string
   /** The IRI of the changed entity; some senders put it into `iri`, `id` or the metadata. */

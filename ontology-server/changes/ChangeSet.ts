@@ -51,8 +51,9 @@ export interface Publication {
   readonly named?: readonly Iri[]
   /** Of what the draft knows since about these, it says the opposite all the same: a reviewer has decided against that. */
   readonly kept?: readonly Axiom[]
-  /** The pull request, with what its reviewer wrote. */
+  /** The pull request, with the id of whoever approved it and what they wrote. */
   readonly request?: string
+  readonly reviewer?: string
   readonly note?: string
 }
 

@@ -34,7 +34,7 @@ interface Undecided {
   readonly conflicts: readonly Difference[]
 }
 
-interface PublishingNote extends Pick<Publication, "request" | "note"> {
+interface PublishingNote extends Pick<Publication, "request" | "reviewer" | "note"> {
   readonly author: ChangeSet["user"]
   readonly label: string
   /** Of the last step that is published; now when left out. */

@@ -106,6 +106,23 @@ test("what is done in a draft reaches only its author", async () => {
   expect([told(toOther), told(toBen)]).toEqual([told(toAnn), [["Borscht", undefined]]])
 })
 
+test("what a reviewer has approved is told as its author's, and names the reviewer", async () => {
+  const { pid, addClass, as, openPage } = await annsServer()
+  await addClass("ann", "Borscht", "?draft=true")
+  const requests = `/api/ontology/${pid}/draft-prs`
+  const { pr } = (await as("ann", "POST", requests, { title: "Soups" })).body
+  const ben = await openPage("ben")
+  const messages = ben.listen("/topic/ontology/{pid}", pid)
+  await ben.settled()
+  await as("ben", "POST", `${requests}/${pr.id}/approve`)
+  await as("ben", "POST", `${requests}/${pr.id}/revert`, { reason: "Too early" })
+  await expect.poll(() => messages).toHaveLength(2)
+  expect(messages.map(({ userId, reviewerId }) => [userId, reviewerId])).toEqual([
+    ["ann", "ben"],
+    ["ben", undefined],
+  ])
+})
+
 test("a draft without changes follows what everybody sees", async () => {
   const { pid, addClass, as, openPage } = await annsServer()
   await addClass("ann", "Secret", "?draft=true")

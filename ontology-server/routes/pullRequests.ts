@@ -173,6 +173,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
             isByAuthor: false,
             upTo,
             request: id,
+            reviewer: user.id,
             ...(note && { note }),
           }),
         )

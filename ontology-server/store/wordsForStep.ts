@@ -7,7 +7,7 @@ import { rdfs } from "../owl/vocabulary.ts"
 import type { NamedOntology } from "./NamedOntology.ts"
 
 /** What a notice says of a step. It comes from the axioms, so that an undo or a merge has its words like any edit. */
-export type StepWords = Pick<RemoteEditMessage, "type" | "nodeId" | "parent" | "metadata">
+export type StepWords = Pick<RemoteEditMessage, "type" | "nodeId" | "parent" | "metadata" | "reviewerId">
 
 const kindWords: Readonly<Record<EntityKind, string>> = {
   Class: "CLASS",
@@ -35,7 +35,8 @@ export function wordsForStep(
   if (made && !done && set.parts.length === 1) return wordsForChanges(open, direction, set, made)
   const step = direction === "UNDO" ? "Undid" : "Redid"
   const description = direction === "APPLY" ? (done ?? "Made a large change") : `${step} “${set.label}”`
-  return { type: "CHANGE_SET_APPLIED", metadata: { description } }
+  const reviewerId = direction === "APPLY" ? set.publishes?.reviewer : undefined
+  return { type: "CHANGE_SET_APPLIED", metadata: { description }, ...(reviewerId && { reviewerId }) }
 }
 
 /** Undefined for a single edit, which is told by what it has changed. */

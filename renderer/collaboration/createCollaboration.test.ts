@@ -62,7 +62,7 @@ function start() {
   return { ...collaboration, ...collaboration.operations, remote, own, notices }
 }
 
-test("edits of one person in a moment make one notice, the user's own make none", async () => {
+test("edits of one person in a moment make one notice, the user's own and approved ones make none", async () => {
   const { connectionCallbacks, setCurrentProject, remote, own, notices, store } = start()
   const { client, say } = broker()
   setCurrentProject("p")
@@ -71,7 +71,9 @@ test("edits of one person in a moment make one notice, the user's own make none"
     say("/topic/ontology/p", { type, userId: "ana", username: "Ana", change: appliedChange({}) })
   }
   say("/topic/ontology/p", { type: "CLASS_ADDED", userId: "me", username: "Me", change: appliedChange({}) })
-  expect([remote.mock.calls.length, own.mock.calls.length]).toEqual([3, 1])
+  const approved = { type: "CHANGE_SET_APPLIED", userId: "ana", username: "Ana", reviewerId: "me" }
+  say("/topic/ontology/p", { ...approved, change: appliedChange({}) })
+  expect([remote.mock.calls.length, own.mock.calls.length]).toEqual([3, 2])
   await vi.advanceTimersByTimeAsync(300)
   expect(notices()).toEqual(["3 changes by Ana"])
   await vi.advanceTimersByTimeAsync(5_000)

@@ -206,7 +206,8 @@ export function createCollaboration(session: Session): Collaboration {
     if (heardEdits.length > rememberedEdits) heardEdits.shift()
     const copy = edit.draft ? "draft" : "shared"
     known = { ...known, [copy]: Math.max(known[copy], version) }
-    const isOwn = edit.draft || (edit.userId !== "" && edit.userId === identity().userId)
+    const { userId } = identity()
+    const isOwn = edit.draft || (userId !== "" && [edit.userId, edit.reviewerId].includes(userId))
     if (isOwn) firePageEvent("ownEditReceived", edit)
     else handleRemoteEdit(edit)
   }
