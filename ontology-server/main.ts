@@ -130,6 +130,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       ontologies,
       desktopMode,
       underWay,
+      memberships,
+      storageLimit: web?.storageLimit,
     })
     const pullRequests = new PullRequests(id => projects.find(id))
     const notes = new PersonalNotes(dataFolder)

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto"
 import { access, mkdir, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { syncFolder } from "../disk/replaceFile.ts"
+import { draftsIn, lookAgain } from "../projects/filesBeside.ts"
 import type { StoredFile } from "../projects/StoredFile.ts"
 import type { DraftToOpen } from "../store/OpenOntologies.ts"
 import { Draft } from "./Draft.ts"
@@ -44,6 +45,7 @@ export class Drafts {
     if (!exists) {
       await mkdir(folder, { recursive: true })
       for (const parent of [dirname(folder), dirname(dirname(folder))]) await syncFolder(parent)
+      lookAgain(dirname(dirname(folder)))
     }
     return this.#nameFor(place)
   }
@@ -69,7 +71,7 @@ export class Drafts {
 
   #placeOf(ontologyId: string, author: string): DraftPlace | undefined {
     const file = this.#findFile(ontologyId)
-    return file && { ontologyId, folder: join(file.folder, "drafts", author), author }
+    return file && { ontologyId, folder: join(draftsIn(file.folder), author), author }
   }
 
   #nameFor(place: DraftPlace): string {

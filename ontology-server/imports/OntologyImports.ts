@@ -10,9 +10,12 @@ import type { Iri } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { readOntology } from "../owl/readOntology.ts"
 import type { Access } from "../projects/Access.ts"
+import { importsIn, lookAgain } from "../projects/filesBeside.ts"
 import { lastSegment } from "../projects/names.ts"
+import type { Memberships } from "../projects/Project.ts"
 import type { ProjectStore } from "../projects/ProjectStore.ts"
 import type { StoredFile } from "../projects/StoredFile.ts"
+import { storeWithinLimit } from "../projects/storedBytes.ts"
 import { Refusal } from "../Refusal.ts"
 import type { LoadedImport } from "../store/NamedOntology.ts"
 import type { OpenOntologies } from "../store/OpenOntologies.ts"
@@ -55,6 +58,8 @@ interface Surroundings {
   readonly ontologies: OpenOntologies
   readonly desktopMode: boolean
   readonly underWay: UnderWay
+  readonly memberships: Memberships
+  readonly storageLimit: number | undefined
 }
 
 const sizeLimit = 50 * 1024 * 1024
@@ -225,8 +230,7 @@ export class OntologyImports {
           }
         // Only what can be read is kept.
         await readOntology(Uint8Array.from(content), undefined, iri)
-        await mkdir(join(file.folder, "imports"), { recursive: true })
-        await replaceFile(copyOf(iri, file), content)
+        await this.#keep(content, copyOf(iri, file), file)
       } catch (error) {
         const isTooLarge = error instanceof Refusal && error.kind === "tooLarge"
         const reason = reasonOf(error)
@@ -238,6 +242,19 @@ export class OntologyImports {
     const node = (await this.#resolve(open)).find(node => node.iri === iri)
     if (!node?.ontology) return { status: "failed", reason: node?.reason ?? "Its content could not be read." }
     return { status: "loaded", tripleCount: OntologyHeader.of({ ontology: node.ontology }).tripleCount }
+  }
+
+  /** Where many people share a disk, only while there is room. */
+  async #keep(content: Buffer, path: string, file: StoredFile): Promise<void> {
+    const { projects, storageLimit } = this.#surroundings
+    const store = async () => {
+      await mkdir(importsIn(file.folder), { recursive: true })
+      await replaceFile(path, content)
+      lookAgain(file.folder)
+    }
+    const project = projects.projectOf(file.ontologyId)
+    if (project)
+      await storeWithinLimit(this.#surroundings, storageLimit, project.record, content.length, store)
   }
 
   async #load(iri: Iri): Promise<Buffer | undefined> {
@@ -280,7 +297,7 @@ function missingIn(nodes: readonly ImportNode[]): Iri[] {
 }
 
 function copyOf(iri: Iri, { folder }: StoredFile): string {
-  return join(folder, "imports", createHash("sha256").update(iri).digest("hex").slice(0, 32))
+  return join(importsIn(folder), createHash("sha256").update(iri).digest("hex").slice(0, 32))
 }
 
 function fileNameIn(iri: Iri): string {

@@ -3,12 +3,13 @@ import { logIn } from "../disk/AppendLog.ts"
 import { Refusal } from "../Refusal.ts"
 import { severalAtOnce } from "../severalAtOnce.ts"
 import { NamedTurns } from "../Turns.ts"
+import { filesBeside } from "./filesBeside.ts"
 import type { FileRecord, Memberships, Project } from "./Project.ts"
 import type { IncomingFile, ProjectStore } from "./ProjectStore.ts"
 
 export const gigabyte = 1024 ** 3
 
-/** How much the files of these projects take, each with its change log. */
+/** How much the files of these projects take, each with its change log, its private drafts and the copies of its imports. */
 export async function storedBytes(
   projects: ProjectStore,
   counts: (project: Project) => boolean,
@@ -16,10 +17,11 @@ export async function storedBytes(
   const files = [...projects.all()]
     .filter(counts)
     .flatMap(project => [...project.files.values()].map(file => ({ project, file })))
-  const sizes = await severalAtOnce(files, async ({ project, file }) => {
+  const paths = await severalAtOnce(files, async ({ project, file }) => {
     const stored = projects.find(projects.ontologyId(project, file))
-    return stored ? (await sizeAt(stored.path)) + (await sizeAt(logIn(stored.folder))) : 0
+    return stored ? [stored.path, logIn(stored.folder), ...(await filesBeside(stored.folder))] : []
   })
+  const sizes = await severalAtOnce(paths.flat(), sizeAt)
   return sizes.reduce((total, size) => total + size, 0)
 }
 
@@ -76,7 +78,7 @@ export async function storeWithinLimit<Result>(
   stored: Stored,
   limit: number | undefined,
   project: Owned,
-  incoming: IncomingFile,
+  incoming: Pick<IncomingFile, "path"> | number,
   store: () => Promise<Result>,
 ): Promise<Result> {
   if (limit === undefined) return store()

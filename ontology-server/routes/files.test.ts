@@ -3,11 +3,16 @@ import { readdir, readFile, writeFile } from "node:fs/promises"
 import { type IncomingMessage, request } from "node:http"
 import { join } from "node:path"
 import { crc32, deflateRawSync } from "node:zlib"
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { tokenFor } from "../testPeople.ts"
 import { type TestServer, testServer, uploadForm } from "../testServer.ts"
 import { teamWithPets } from "../testTeam.ts"
 import { webServer } from "../testWebServer.ts"
+
+vi.mock("../imports/download.ts", async original => ({
+  ...(await original<object>()),
+  download: async () => Buffer.from("# ".repeat(3000)),
+}))
 
 const turtle = "<http://x.org/> a <http://www.w3.org/2002/07/owl#Ontology> ."
 
@@ -225,4 +230,30 @@ test("all workspaces of an account together keep no more than its limit", async 
   const later = await server.as("olga", "GET", "/api/projects/storage-usage?workspaceId=lab")
   // The change log counts, too.
   expect(later.body.usagePercent).toBeGreaterThan(100)
+})
+
+test("private drafts and fetched imports count in the storage limit, which keeps nobody from editing", async () => {
+  const { as } = await webServer({ olga: "OWNER" }, { storageLimit: 10_000 })
+  const created = await as("olga", "POST", "/api/projects", { name: "A", workspaceId: "lab" })
+  const { projectId } = created.body.project
+  const added = await as("olga", "POST", `/api/projects/${projectId}/files`, uploadForm("a.ttl", turtle))
+  const pid = `${projectId}--${added.body.fileId}`
+  const percent = async () =>
+    (await as("olga", "GET", "/api/projects/storage-usage?workspaceId=lab")).body.usagePercent
+  const createInDraft = (name: string) =>
+    as("olga", "POST", `/api/ontology/mutations/${pid}?draft=true`, {
+      ops: [{ type: "createClass", iri: `http://x.org/${name}` }],
+    })
+  const addImport = async (name: string) => {
+    const importIri = `http://w.org/${name}`
+    return (await as("olga", "POST", `/api/ontology/metadata/${pid}/imports`, { importIri })).body.resolution
+  }
+  expect(await percent()).toBe(1)
+  await createInDraft("Cat")
+  const withDraft = await percent()
+  expect(withDraft).toBeGreaterThan(1)
+  expect(await addImport("wine")).toMatchObject({ status: "loaded" })
+  expect(await percent()).toBeGreaterThan(withDraft + 60)
+  expect(await addImport("food")).toMatchObject({ status: "tooLarge", reason: /limit/ })
+  expect(await createInDraft("Dog")).toMatchObject({ status: 200 })
 })
