@@ -88,7 +88,11 @@ function learned(draft: Draft, names: Names, everybodys: Names, stated: Names): 
   const [base, said] = [taking(draft.base, names, everybodys), taking(draft.stated, names, stated)]
   const own = between(base, said)
   const wanted = shared(own, names)
-  const forgotten = union(names, without(usesOfTorn(draft, names, said), own))
+  const forgotten = withReplaced(
+    draft,
+    union(names, without(usesOfTorn(draft, names, said), own)),
+    union(own, said),
+  )
   const left = ({ added, removed }: Effect) => ({
     added: without(added, forgotten),
     removed: without(removed, forgotten),
@@ -100,6 +104,20 @@ function learned(draft: Draft, names: Names, everybodys: Names, stated: Names): 
     steps: new Map([...draft.steps].map(([id, effect]) => [id, left(effect)])),
     request: request && { ...request, since: union(without(request.since, forgotten), wanted) },
   }
+}
+
+/** No step puts an earlier value beside the one that took its place. */
+function withReplaced({ steps }: Draft, forgotten: Names, kept: Names): Names {
+  const topicOf = (statement: string) =>
+    [
+      /^\w+/.exec(statement),
+      subjectOf(statement),
+      /^\w+PropertyAssertion\(\S+|^Annotation\S+/.exec(statement),
+    ].join()
+  return [...steps.values()].reduceRight((all, { added, removed }) => {
+    const topics = [...shared(added, all)].map(topicOf)
+    return union(all, new Set([...without(removed, kept)].filter(each => topics.includes(topicOf(each)))))
+  }, forgotten)
 }
 
 /** A draft without changes of its own is what everybody sees. */

@@ -6,6 +6,7 @@ import type { AppendLog } from "../disk/AppendLog.ts"
 import { changesOf } from "../indexes/OntologyHeader.ts"
 import { type AxiomTable, kindOf } from "../owl/AxiomTable.ts"
 import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
+import { topicOf } from "../owl/entityBlocks.ts"
 import { entityKinds, Ontology } from "../owl/Ontology.ts"
 import { undeclaredNames } from "../owl/undeclaredNames.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
@@ -236,6 +237,14 @@ export class DraftBase {
     if (inSteps.size === 0) return leaving
     const draft = this.#draft
     const { table } = draft
+    const own = this.ownAfter(settling)
+    // A value that was replaced leaves with the one that took its place: else undo would put both beside each other.
+    for (const { added, removed } of this.steps.done()) {
+      const replaced = removed.filter(node => !own.has(node) && !draft.isStated(node))
+      if (replaced.length === 0) continue
+      const topics = new Set(added.filter(node => leaving.has(node)).map(node => topicOf(draft, node)))
+      for (const node of replaced) if (topics.has(topicOf(draft, node))) leaving.add(node)
+    }
     const isDeclaration = (node: number) => table.nodes.kind(table.bare(node)) === DECLARATION
     const declared = new Set<number>()
     for (const node of inSteps) if (isDeclaration(node)) table.eachNameIn(node, name => declared.add(name))
@@ -248,7 +257,6 @@ export class DraftBase {
         })
     }
     if (torn.size === 0) return leaving
-    const own = this.ownAfter(settling)
     for (const node of inSteps)
       table.eachNameIn(node, name => {
         if (torn.has(name) && !own.has(node)) leaving.add(node)

@@ -60,6 +60,17 @@ export class DraftSteps {
     return this.contentOf(id).every((_, part) => this.isForgotten(id, part))
   }
 
+  /** What is left of each part that is neither undone nor dropped, the latest first. */
+  done(): readonly NumberedChanges[] {
+    const done = new Map<string, NumberedChanges>()
+    for (const { id, parts } of this.#turns)
+      for (const part of parts) {
+        const changes = this.contentOf(id)[part]
+        if (!done.delete(`${id} ${part}`) && changes) done.set(`${id} ${part}`, changes)
+      }
+    return [...done.values()].reverse()
+  }
+
   /** Every axiom that is left in some step. */
   *axioms(): Generator<number> {
     for (const parts of this.#contents.values())

@@ -170,21 +170,33 @@ test.each([
   expect(await redos(restart())).toEqual(["Change label of A"])
 })
 
-test("no step of a draft leaves the bare name of what its author has deleted for everybody", async () => {
-  const restart = await newDraftStore("Declaration(Class(<http://x#A>))", "Declaration(Class(<http://x#B>))")
+test.each([
+  [
+    "the bare name of what was deleted",
+    [
+      { type: "addSubClassOf", iri: x("A"), target: x("B") },
+      { type: "deleteClass", iri: x("B") },
+    ],
+  ],
+  [
+    "an earlier value beside the published one",
+    ["a", "b", "c"].map(label => ({ type: "updateClassLabel", iri: x("A"), label })),
+  ],
+])("undo in a draft does not bring back %s after its author has published", async (_, ops) => {
+  const restart = await newDraftStore(...[..."ABCD"].map(name => `Declaration(Class(<${x(name)}>))`))
   const server = restart()
   const draft = await server.draft()
+  const disjoint = { iri: x("C"), target: x("D") }
   for (const op of [
-    { type: "addSubClassOf", iri: x("A"), target: x("B") },
-    { type: "updateClassLabel", iri: x("A"), label: "a" },
-    { type: "deleteClass", iri: x("B") },
-    { type: "updateClassLabel", iri: x("A"), label: "b" },
+    { type: "addDisjointWith", ...disjoint },
+    ...ops,
+    { type: "deleteDisjointWith", ...disjoint },
   ])
     await applyOps(draft, [readOp(new Fields(op))], mia)
   await publish(draft, new Map(), { author: mia, label: "Publish", isByAuthor: true })
   const undos = async ({ draft }: typeof server) =>
     (await draft()).history.nextUndos(9).map(({ set }) => set.label)
-  const left = ["Change label of a", "Change label of A"]
+  const left = ["Delete disjoint class of C", "Add disjoint class to C"]
   expect(await undos(server)).toEqual(left)
   await server.close()
   expect(await undos(restart())).toEqual(left)

@@ -77,7 +77,7 @@ async function toggle(open: OpenOntology, names: Names, user = mia) {
   await open.commit(changes, { user, label: "Edit", operations: [] })
 }
 
-test.each([[1], [17], [22], [109], [2, "while the log is packed"]])(
+test.each([[1], [17], [22], [109], [1018], [2, "while the log is packed"]])(
   "no axiom is lost or comes from nowhere, whatever is edited, pulled, published, reverted and restored (%s)",
   async (seed, isPacked?: string) => {
     if (isPacked) onTestFinished(keepLogsShort())

@@ -34,16 +34,31 @@ export class DraftModel {
 
   /** The draft knows what is said of these names, and wants `draft`. */
   know(names: Names, base: Names, draft: Names): void {
-    this.undo = this.undo.map(step => without(step, names)).filter(step => step.size > 0)
-    this.redo = this.redo.map(step => without(step, names)).filter(step => step.size > 0)
+    const former = this.draft
     this.base = taking(this.base, names, base)
     this.draft = taking(this.draft, names, draft)
+    const forgotten = this.#withReplaced(names, former)
+    this.undo = this.undo.map(step => without(step, forgotten)).filter(step => step.size > 0)
+    this.redo = this.redo.map(step => without(step, forgotten)).filter(step => step.size > 0)
     const wanted = shared(between(this.draft, this.base), names)
     if (wanted.size > 0) {
       this.undo.push(wanted)
       this.redo = []
     }
-    if (this.request) this.request.since = union(without(this.request.since, names), wanted)
+    if (this.request) this.request.since = union(without(this.request.since, forgotten), wanted)
+  }
+
+  /** No step puts an earlier value of an entity beside the one that took its place. */
+  #withReplaced(names: Names, former: Names): Names {
+    const kept = union(this.draft, this.base)
+    let [forgotten, stated] = [names, former]
+    for (const step of this.undo.toReversed()) {
+      const entities = [...shared(shared(step, stated), forgotten)].map(name => name[0])
+      const replaced = [...without(step, union(stated, kept))].filter(name => entities.includes(name[0]))
+      forgotten = union(forgotten, new Set(replaced))
+      stated = between(stated, step)
+    }
+    return forgotten
   }
 
   catchUp(everybodys: Names): void {
