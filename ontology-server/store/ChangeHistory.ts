@@ -6,7 +6,7 @@ import type { BodyPosition } from "../disk/AppendLog.ts"
 import type { Iri } from "../owl/axioms.ts"
 import type { EarlierSteps } from "./EarlierSteps.ts"
 import type { LogRecord, RefusedRequest } from "./LogRecord.ts"
-import { bytesIn, StepWords, textOf } from "./StepWords.ts"
+import { bytesIn, StepsByWord, textOf } from "./StepsByWord.ts"
 
 /** A change set with its place in the history. */
 export interface HistoryEntry {
@@ -103,7 +103,7 @@ export class ChangeHistory {
   #earlier: EarlierSteps | undefined
   /** By the earlier change sets which steps have undone or redone them. */
   #earlierMoves = new Map<number, number[]>()
-  #earlierWords = StepWords.of([])
+  #earlierWords = StepsByWord.of([])
 
   /** Goes on from what is known of packed steps. */
   begin(earlier: EarlierSteps, known: KnownHistory): void {
@@ -136,7 +136,7 @@ export class ChangeHistory {
       },
       inForce: this.#inForce,
       renaming: this.#renaming,
-      words: StepWords.of(this.#words(), this.#earlierWords).toText(),
+      words: StepsByWord.of(this.#words(), this.#earlierWords).toText(),
       published: this.#published,
       kept: [...kept].flatMap(step => {
         const entry = this.#at(step)
@@ -173,7 +173,7 @@ export class ChangeHistory {
 
   #readEarlier(earlier: EarlierSteps, { words }: KnownHistory): void {
     this.#earlier = earlier
-    this.#earlierWords = StepWords.fromText(words)
+    this.#earlierWords = StepsByWord.fromText(words)
     this.#earlierMoves.clear()
     for (let step = 1; step <= earlier.count; step++) {
       const made = this.#steps[step - 1]!
@@ -415,7 +415,7 @@ export class ChangeHistory {
   forgetLogged(): void {
     const left = [...this.#entries].filter(([, { content }]) => !("offset" in content))
     this.#earlier = undefined
-    this.#earlierWords = StepWords.of([])
+    this.#earlierWords = StepsByWord.of([])
     this.#entries.clear()
     this.#numbers.clear()
     this.#inForce.fill(0)

@@ -6,7 +6,7 @@ const signs = 2 ** 27
 const mostSteps = 2 ** 26
 
 /** Finds the steps that are about something by its name, or one by its id, in 8 bytes for each. */
-export class StepWords {
+export class StepsByWord {
   readonly #sorted: Float64Array
 
   private constructor(sorted: Float64Array) {
@@ -15,17 +15,17 @@ export class StepWords {
 
   static of(
     words: Iterable<readonly [word: string, step: number]>,
-    known = new StepWords(new Float64Array()),
+    known = new StepsByWord(new Float64Array()),
   ) {
     const more = Float64Array.from(words, ([word, step]) => signOf(word) * mostSteps + step)
     const all = new Float64Array(known.#sorted.length + more.length)
     all.set(known.#sorted)
     all.set(more, known.#sorted.length)
-    return new StepWords(all.sort())
+    return new StepsByWord(all.sort())
   }
 
-  static fromText(text: string): StepWords {
-    return new StepWords(new Float64Array(bytesIn(text)))
+  static fromText(text: string): StepsByWord {
+    return new StepsByWord(new Float64Array(bytesIn(text)))
   }
 
   toText(): string {
