@@ -96,6 +96,25 @@ test("a short file does not wait until long ones are read", async () => {
   expect(queue.running).toEqual(["longer", "longest"])
 })
 
+test("a short file that waits begins although long ones before it take the places that become free", async () => {
+  const queue = new ImportQueue()
+  const files = await filesIn(await temporaryFolder(), "short", "shorter", "long", "longer", "shortest")
+  for (const { path } of files.slice(2, 4)) {
+    await writeFile(path, "")
+    await truncate(path, 50_000_000)
+  }
+  const readings = []
+  for (const file of files) {
+    readings.push(startReading(queue, file))
+    await expect.poll(() => queue.running.length + queue.waiting.length).toBe(readings.length)
+  }
+  for (const done of readings.slice(0, 2)) {
+    done.succeed()
+    await done.ended
+  }
+  expect([queue.running, queue.waiting]).toEqual([["long", "shortest"], ["longer"]])
+})
+
 test("a failure stays until somebody asks again; what was interrupted begins again after a restart", async () => {
   const folder = await temporaryFolder()
   const files = await filesIn(folder, "broken", "good", "half", "new")

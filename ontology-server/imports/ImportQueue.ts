@@ -126,9 +126,9 @@ export class ImportQueue {
       throw new Refusal("failed", failed.reason)
     } finally {
       this.#running.delete(ontologyId)
-      const next = this.#waiting.find(({ isShort }) => this.#hasRoom(isShort))
-      this.#waiting = this.#waiting.filter(entry => entry !== next)
-      next?.start()
+      for (const next of this.#waiting.splice(0))
+        if (this.#hasRoom(next.isShort)) next.start()
+        else this.#waiting.push(next)
       if (isImport) this.#tell(ontologyId)
     }
   }
