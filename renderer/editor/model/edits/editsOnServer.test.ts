@@ -173,6 +173,11 @@ test("undo waits for a move that is still being checked", async () => {
   await editsAnswered()
   expect(edits()).toHaveLength(1)
   await moved
+
+  // In the place of one that is refused it must not take back the edit before.
+  const refused = model().handleMoveClass(iri("Food"), iri("Pizza"), owlThing)
+  expect(await editsAnswered()).toBe(false)
+  await refused
 })
 
 test("a class stands below those that its definition names, and is not dragged away from them", async () => {

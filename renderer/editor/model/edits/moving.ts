@@ -66,8 +66,8 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
         }
         try {
           const moving = move(projectId)
-          // Undo pressed while it is being checked means this move.
-          noteEditUnderWay(moving)
+          // Undo pressed while it is being checked means this move, and nothing else if that is refused.
+          noteEditUnderWay(moving.then(isMade => isMade || Promise.reject()))
           if (!(await moving) || !request.set(model => expanding(model, newParentIri))) return
           get().showEdited("Classes", findNode(get().classHierarchy, classIri))
         } catch (error) {
