@@ -58,6 +58,7 @@ export class EarlierSteps {
 
   #page(block: PackedBlock): readonly LogEntry<HistoryStep>[] {
     const page = this.#pages.get(block) ?? this.#read(block)
+    if (!page) return []
     this.#pages.delete(block)
     this.#pages.set(block, page)
     const [oldest] = this.#pages.keys()
@@ -65,14 +66,14 @@ export class EarlierSteps {
     return page
   }
 
-  #read(block: PackedBlock): readonly LogEntry<HistoryStep>[] {
+  #read(block: PackedBlock): readonly LogEntry<HistoryStep>[] | undefined {
     const { at, packedLength, from, length } = block
     let file: number
     try {
       file = openSync(this.#path, "r")
     } catch {
-      // Deleted by somebody: whoever asks is told that these steps are not in the history.
-      return []
+      // Deleted, or out of reach for a moment: whoever asks now is told that these steps are not in the history.
+      return undefined
     }
     try {
       const packed = Buffer.alloc(packedLength)

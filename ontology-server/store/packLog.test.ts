@@ -1,4 +1,13 @@
-import { cpSync, readdirSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from "node:fs"
+import {
+  cpSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from "node:fs"
 import { open } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
@@ -60,6 +69,10 @@ test("a history of which the beginning is packed tells what it told before", asy
     for (let more = 0; more < 20; more++) await take(++number)
     const { beginning, known } = await packing
     const earlier = new EarlierSteps(path, beginning)
+    // The disk is out of reach for a moment.
+    renameSync(path, `${path}.away`)
+    expect(earlier.read(1)).toBeUndefined()
+    renameSync(`${path}.away`, path)
     kept.letGo(earlier, known.history)
     const again = new ChangeHistory()
     again.begin(earlier, known.history)
