@@ -46,6 +46,11 @@ export function iriLocalName(iri: string | null | undefined): string {
   return iri ? lastSegment(iri) || iri : ""
 }
 
+/** The text after the last "#"; the whole IRI without any. */
+export function fragmentOf(iri: string): string {
+  return iri.slice(iri.lastIndexOf("#") + 1) || iri
+}
+
 /** The vocabularies whose prefixes mean the same to everybody. */
 export const standardPrefixes = {
   rdfs: "http://www.w3.org/2000/01/rdf-schema#",

@@ -1,16 +1,12 @@
 import { hasWords } from "../../protocol/searchWords.ts"
 import { compareAsRead } from "../../protocol/sortKeyOf.ts"
+import { fragmentOf } from "../core/iriNames.ts"
 import { builtinAnnotationProperties } from "../ontology/datatypes.ts"
 
 /** An entity as the dialogs list it. */
 export interface NamedEntity {
   readonly id: string
   readonly label?: string | undefined
-}
-
-/** The text after the last "#"; the whole IRI when there is none. */
-export function fragmentOf(iri: string): string {
-  return iri.slice(iri.lastIndexOf("#") + 1) || iri
 }
 
 export function nameOf({ id, label }: NamedEntity): string {

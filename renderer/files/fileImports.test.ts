@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import { firePageEvent, onPageEvent } from "../../protocol/pageEvents.ts"
 import { testServer } from "../accounts/testServer.ts"
 import { ApiError } from "../core/apiClient.ts"
+import { holdTime } from "../core/testTime.ts"
 import { createFileImports } from "./createFileImports.ts"
 import { estimateImportTime, formatImportStatus, readImportRecord, resolveQueueInfo } from "./fileImports.ts"
 
@@ -57,14 +58,7 @@ test.each([
 const status = "GET /api/ontology/status/p--f"
 const file = { id: "f", name: "f.owl", size: 1, uploadedAt: "", uploadedBy: "" }
 
-beforeEach(() => {
-  vi.useFakeTimers()
-  vi.spyOn(console, "warn").mockImplementation(() => {})
-})
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-})
+holdTime()
 
 /** Answers of the server that come when the test lets them. */
 function heldAnswers() {

@@ -1,17 +1,10 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest"
+import { afterEach, describe, expect, test, vi } from "vitest"
 import { ApiError, apiClient } from "../apiClient.ts"
+import { holdTime } from "../testTime.ts"
 import { getWithWarmupRetry, waitForOwlapiReady, warmOntologyInMemory } from "./desktopFastPaths.ts"
 
-beforeEach(() => {
-  vi.useFakeTimers()
-  vi.spyOn(console, "warn").mockImplementation(() => {})
-})
-
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-  delete window.desktopBridge
-})
+holdTime()
+afterEach(() => void delete window.desktopBridge)
 
 test.each([
   [

@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import { appliedChange } from "../../../core/testChange.ts"
+import { holdTime } from "../../../core/testTime.ts"
 import { type ClassItem, owlThing } from "../../../ontology/classItem.ts"
 import { findNode } from "../../../ontology/entityTree.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
@@ -10,14 +11,7 @@ import { classHierarchyGroup } from "./classHierarchy.ts"
 const topLevel = "GET /api/ontology/classes/top-level"
 const children = "GET /api/ontology/classes/children"
 
-beforeEach(() => {
-  vi.useFakeTimers()
-  vi.spyOn(console, "warn").mockImplementation(() => {})
-})
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-})
+holdTime()
 
 const record = (id: string, hasChildren = true): ClassItem => ({ id, label: id, hasChildren })
 
