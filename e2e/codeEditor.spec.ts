@@ -52,14 +52,14 @@ test("in a code editor one signs in, edits, asks a plugin and the assistant, and
   })
 
   await test.step("whatever the frame of another extension says, she stays who and where she is", async () => {
-    const stranger = window.frames().find(frame => frame.url().includes("stranger."))
+    const stranger = window.frameLocator("#stranger").locator("html")
     const messages = [
       { type: "storedAuthToken", token: tokenFor("ben") },
       { type: "loggedOut" },
       { type: "pendingFileUpload", fileName: "theirs.ttl", fileContent: "", fileSize: 0 },
       { type: "loadingFailed", error: "Not from here" },
     ]
-    await stranger?.evaluate(sent => {
+    await stranger.evaluate((_, sent) => {
       for (const message of sent) parent.frames[0]?.postMessage(message, "*")
     }, messages)
   })
@@ -102,9 +102,8 @@ test("in a code editor one signs in, edits, asks a plugin and the assistant, and
   })
 
   await test.step("loaded anew, the page comes back to the file", async () => {
-    const frame = window.frames().find(frame => frame.url().includes("webview."))
-    await frame?.evaluate(() => {
-      document.body.id = "former"
+    await page.locator("body").evaluate(body => {
+      body.id = "former"
       location.reload()
     })
     await expect(page.locator("#former")).toHaveCount(0)

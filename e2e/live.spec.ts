@@ -1,7 +1,6 @@
 import type { Page } from "@playwright/test"
-import { tokenFor } from "../ontology-server/testPeople.ts"
 import { barriersOn } from "./barriers.ts"
-import { expect, type Team, test } from "./team.ts"
+import { expect, test } from "./team.ts"
 
 test.use({ people: { ann: "OWNER", ben: "ADMIN", cleo: "MEMBER" } })
 
@@ -14,38 +13,15 @@ const food = `@prefix : <http://example.org/food#> .
 :Zakuski a owl:Class ; rdfs:label "Zakuski" .
 ${Array.from({ length: 300 }, (_, number) => `:Dish${number} a owl:Class ; rdfs:subClassOf :Zakuski .\n`).join("")}`
 
-/** Asks the server in somebody's name. */
-async function ask(team: Team, person: string, method: string, path: string, body?: object) {
-  const answer = await fetch(team.address + path, {
-    method,
-    headers: { "Content-Type": "application/json", Authorization: `Bearer ${tokenFor(person)}` },
-    ...(body && { body: JSON.stringify(body) }),
-  })
-  if (!answer.ok) throw new Error(`${method} ${path}: ${await answer.text()}`)
-  return answer.json()
-}
-
 const iri = (name: string) => `http://example.org/food#${name}`
 const panelOf = (page: Page) => page.getByRole("region", { name: "Collaboration" })
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true })
 const classNamed = (page: Page, name: string) => page.getByRole("treeitem", { name, exact: true })
 
 test("three people work on one ontology", async ({ team }) => {
-  const created = await ask(team, "ann", "POST", "/api/projects", {
-    workspaceId: "lab",
-    name: "Food",
-    shareWith: "all",
-  })
-  const { projectId } = created.project
-  const { fileId } = await ask(team, "ann", "POST", `/api/projects/${projectId}/files`, {
-    fileName: "food.ttl",
-    fileData: `data:text/turtle;base64,${Buffer.from(food).toString("base64")}`,
-    fileSize: food.length,
-    fileType: "owl",
-  })
-  const pid = `${projectId}--${fileId}`
+  const pid = await team.shareFile("ann", "Food", "food.ttl", food)
   const edit = (person: string, ...ops: object[]) =>
-    ask(team, person, "POST", `/api/ontology/mutations/${pid}`, { ops })
+    team.ask(person, "POST", `/api/ontology/mutations/${pid}`, { ops })
   const open = async (person: string) => {
     const page = await team.openPage("/projects/Food/files/food.ttl", person)
     await expect(classNamed(page, "Soup")).toBeVisible()
@@ -206,7 +182,7 @@ test("three people work on one ontology", async ({ team }) => {
     cleo.on("websocket", socket => socket.on("framereceived", ({ payload }) => heard.push(String(payload))))
     // The notice goes by itself, on a busy machine before the others have seen the edit.
     const told = expect(cleo.getByText("You no longer have access to this ontology.")).toBeVisible()
-    await ask(team, "ann", "DELETE", "/api/workspaces/lab/members/cleo")
+    await team.ask("ann", "DELETE", "/api/workspaces/lab/members/cleo")
     await edit("ann", { type: "createClass", iri: iri("Secret"), label: "Secret" })
     await Promise.all([told, expect(classNamed(ben, "Secret")).toBeVisible()])
     await expect(classNamed(cleo, "Secret")).toHaveCount(0)
@@ -225,8 +201,8 @@ test("the list of projects follows what others do in the workspace", async ({ te
   const ben = await team.openPage("/", "ben")
   await expect(ben.getByPlaceholder("Search projects...")).toBeVisible()
   const project = { workspaceId: "lab", name: "Wine", shareWith: "all" }
-  const { projectId } = (await ask(team, "ann", "POST", "/api/projects", project)).project
+  const { projectId } = (await (await team.ask("ann", "POST", "/api/projects", project)).json()).project
   await expect(ben.getByText("Wine")).toBeVisible()
-  await ask(team, "ann", "DELETE", `/api/projects/${projectId}`)
+  await team.ask("ann", "DELETE", `/api/projects/${projectId}`)
   await expect(ben.getByText("Wine")).toHaveCount(0)
 })

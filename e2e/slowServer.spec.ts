@@ -99,20 +99,20 @@ test("a dialog that is closed before its answer has come leaves all keys to the 
   const { row } = await openFarAway(page, server)
   await row("Season").click()
   const answer = await holdEdits(page)
-  const add = async (name: string, key: string) => {
+  const add = async (name: string) => {
     await page.keyboard.press("Control+e")
     await expect(page.getByRole("dialog").getByLabel("Class Name")).toBeFocused()
     await page.keyboard.type(name)
-    await page.keyboard.press(key)
+    await page.keyboard.press("Enter")
   }
-  await add("Spring", "Enter")
+  await add("Spring")
   await expect(page.getByRole("dialog").getByRole("button", { name: /Creat/ })).toHaveAttribute(
     "aria-busy",
     "true",
   )
   await page.getByRole("button", { name: "Cancel" }).click()
   await expect(page.getByRole("dialog")).toBeHidden()
-  await add("Autumn", "Enter")
+  await add("Autumn")
   answer()
   for (const name of ["Spring", "Autumn"]) await expect(row(name)).toBeVisible()
 })

@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { type BrowserContextOptions, test as base, chromium, type Page } from "@playwright/test"
 import { findChromium } from "../chromium-shell/findChromium.ts"
 import { tokenFor, tokenSecret, writePeople } from "../ontology-server/testPeople.ts"
+import { askServer, putFile, sendTo } from "../scripts/askServer.ts"
 import { type Server, startServer } from "./startServer.ts"
 
 export { expect } from "@playwright/test"
@@ -50,30 +51,15 @@ export const test = base.extend<Fixtures>({
       },
     })
     const browser = await chromium.launch({ executablePath: findChromium() })
-    const ask: Team["ask"] = async (person, method, path, body) => {
-      const answer = await fetch(server.address + path, {
-        method,
-        headers: { "Content-Type": "application/json", Authorization: `Bearer ${tokenFor(person)}` },
-        ...(body && { body: JSON.stringify(body) }),
-      })
-      if (!answer.ok) throw new Error(`${method} ${path}: ${await answer.text()}`)
-      return answer
-    }
+    const ask: Team["ask"] = (person, method, path, body) =>
+      sendTo(server.address, path, { method, body, token: tokenFor(person) })
     await use({
       address: server.address,
       ask,
       async shareFile(owner, name, fileName, content) {
-        const project = { workspaceId: "lab", name, shareWith: "all" }
-        const created = await (await ask(owner, "POST", "/api/projects", project)).json()
-        const { projectId } = created.project
-        const file = {
-          fileName,
-          fileData: `data:text/turtle;base64,${Buffer.from(content).toString("base64")}`,
-          fileSize: Buffer.byteLength(content),
-          fileType: "owl",
-        }
-        const stored = await ask(owner, "POST", `/api/projects/${projectId}/files`, file)
-        return `${projectId}--${(await stored.json()).fileId}`
+        const askAsOwner = askServer(server.address, tokenFor(owner))
+        const { project } = await askAsOwner("/api/projects", { workspaceId: "lab", name, shareWith: "all" })
+        return `${project.projectId}--${await putFile(askAsOwner, project.projectId, fileName, content)}`
       },
       server,
       folder,
