@@ -32,8 +32,9 @@ export function deriveKey(task: PasswordTask): Promise<Uint8Array> {
       clearTimeout(next.end)
       work(next.thread)
     } else if (threads < mostThreads) {
+      const thread = startThread(new URL("./passwordThread.ts", import.meta.url))
       threads++
-      work(startThread(new URL("./passwordThread.ts", import.meta.url)))
+      work(thread)
     }
   })
 }

@@ -62,15 +62,17 @@ export function tasksOf<All extends Tasks>(module: URL): RunTask<All> {
 
 function run<Result>(request: ThreadRequest): Promise<Result> {
   return new Promise((resolve, reject) => {
-    // Only the next one waits until a thread has given its memory back.
-    void threads.within("", 1, async () => {
+    const work = async () => {
       const thread = next ?? startNext()
       next = undefined
       thread.ref()
       await answerOf<Result>(thread, request).then(resolve, reject)
+      const end = thread.terminate()
       prepareThread()
-      await thread.terminate()
-    })
+      await end
+    }
+    // Only the next one waits until a thread has given its memory back. Where the system has no more threads, none can be started.
+    threads.within("", 1, work).catch(reject)
   })
 }
 
