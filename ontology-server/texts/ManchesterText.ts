@@ -14,7 +14,7 @@ import {
   parseFrame,
   tokensIn,
 } from "./manchesterFrames.ts"
-import { mentioning, touching } from "./mentioning.ts"
+import { addTo, mentioning, touching } from "./mentioning.ts"
 import { NameScope } from "./NameScope.ts"
 import { readInOrder } from "./readInOrder.ts"
 import type { Sentence, SentenceValue } from "./Sentence.ts"
@@ -218,10 +218,7 @@ export class ManchesterText implements BlockText {
     const byName = new Map<Iri, number[]>()
     for (const index of this.frames.names.keys()) {
       const name = this.nameAt(index)
-      if (name === "") continue
-      const known = byName.get(name)
-      if (known) known.push(index)
-      else byName.set(name, [index])
+      if (name !== "") addTo(byName, name, index)
     }
     this.#byName = byName
     return byName

@@ -13,7 +13,7 @@ import { oboSigns } from "./commentSigns.ts"
 import { type CommentStyle, rangeWithComments, type TextRange } from "./comments.ts"
 import { openFunctional } from "./functionalText.ts"
 import { lineEndOf } from "./lineEndOf.ts"
-import { touching } from "./mentioning.ts"
+import { addTo, touching } from "./mentioning.ts"
 import { areTooMany, neighboursOf } from "./neighboursOf.ts"
 import {
   findStanzas,
@@ -250,9 +250,7 @@ class OboText implements BlockText {
       if (id === "") continue
       const index = isLast ? last : this.#placeFor(this.#names.iriOf(id), ontology)
       const text = this.#lineEnd.repeat(2) + this.#stanzaText(id, stanza)
-      const known = added.get(index)
-      if (known) known.push(text)
-      else added.set(index, [text])
+      addTo(added, index, text)
     }
     for (const [index, texts] of added) {
       const at = index < 0 ? this.#stanzas.headerEnd : this.#stanzas.ends[index]!

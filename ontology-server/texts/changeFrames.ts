@@ -9,6 +9,7 @@ import { FrameLayout } from "./FrameLayout.ts"
 import { isDeclared } from "./isDeclared.ts"
 import type { ManchesterText, ReadFrame } from "./ManchesterText.ts"
 import { findFrames, isUndeclared, kindByKeyword, parseFrame, wholeSections } from "./manchesterFrames.ts"
+import { addTo } from "./mentioning.ts"
 import { areTooMany, neighboursOf } from "./neighboursOf.ts"
 import {
   addToList,
@@ -157,9 +158,7 @@ export function changeFrames(
     const gap = isFirst
       ? text.lineEnd.repeat(2)
       : spaceLike(text.spaceBefore(place), comments, title => title)
-    const others = added.get(place)
-    if (others) others.push(gap + now)
-    else added.set(place, [gap + now])
+    addTo(added, place, gap + now)
   }
 
   function changeFrame(frame: ReadFrame): void {

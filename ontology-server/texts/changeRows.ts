@@ -3,6 +3,7 @@ import { entityBlocks, subjectIn, topicOf } from "../owl/entityBlocks.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { type CommentStyle, ownCommentStart, rangeWithComments } from "./comments.ts"
 import { isDeclared } from "./isDeclared.ts"
+import { addTo } from "./mentioning.ts"
 import { areTooMany, neighboursOf } from "./neighboursOf.ts"
 import type { Row, RowText } from "./RowText.ts"
 import type { TextDifference } from "./TextBlock.ts"
@@ -29,12 +30,7 @@ export function changeRows(
   const lastAbout = new Map(kept.map(row => [subjectIn(ontology, row.axiom), row]))
   /** What goes, by its topic. */
   const replaceable = new Map<string, Row[]>()
-  for (const row of cut) {
-    const topic = topicOf(ontology, row.axiom)
-    const others = replaceable.get(topic)
-    if (others) others.push(row)
-    else replaceable.set(topic, [row])
-  }
+  for (const row of cut) addTo(replaceable, topicOf(ontology, row.axiom), row)
   const edits: TextEdit[] = []
   /** New texts by the row behind which they come; -1 is the head. */
   const added = new Map<number, string[]>()
@@ -139,9 +135,7 @@ export function changeRows(
   function addBehind(index: number, axiom: number, gap = text.lineEnd): void {
     const indent = text.indentOf(Math.max(index, 0))
     const written = gap + indent + format.write(ontology.read(axiom), indent)
-    const known = added.get(index)
-    if (known) known.push(written)
-    else added.set(index, [written])
+    addTo(added, index, written)
   }
 
   function cutRow({ index, start, axiom }: Row): void {

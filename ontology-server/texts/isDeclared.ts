@@ -1,10 +1,18 @@
+import { kindOf } from "../owl/AxiomTable.ts"
 import type { AxiomOf } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { citationNamespaces, swrl } from "../owl/vocabulary.ts"
 
+const PREFIX = kindOf("Prefix")
 const usual = new Map<string, string>(Object.entries(citationNamespaces))
 const nothing: ReadonlySet<number> = new Set()
+
+export function prefixesAmong(axioms: readonly number[], ontology: Ontology): AxiomOf<"Prefix">[] {
+  return axioms
+    .filter(axiom => ontology.table.nodes.kind(axiom) === PREFIX)
+    .map(axiom => ontology.read(axiom) as AxiomOf<"Prefix">)
+}
 
 /** Whether the ontology has a prefix, with whatever namespace. */
 export function isDeclared(prefix: string, ontology: Ontology): boolean {

@@ -2,11 +2,11 @@ import type { Iri } from "../owl/axioms.ts"
 import type { TextRange } from "./comments.ts"
 import type { TextEdit } from "./TextEdit.ts"
 
-/** Notes a number under a name that may have others. */
-export function addTo(numbers: Map<Iri, number[]>, name: Iri, number: number): void {
-  const others = numbers.get(name)
-  if (others) others.push(number)
-  else numbers.set(name, [number])
+/** Notes a value under a key that may have others. */
+export function addTo<Key, Value>(lists: Map<Key, Value[]>, key: Key, value: Value): void {
+  const others = lists.get(key)
+  if (others) others.push(value)
+  else lists.set(key, [value])
 }
 
 /** The last of the rising numbers that is not above the wanted one. */

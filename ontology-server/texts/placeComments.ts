@@ -2,7 +2,7 @@ import { type AxiomOf, type Iri, wholeFile } from "../owl/axioms.ts"
 import { inHead } from "../owl/comments.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { lineEndOf } from "./lineEndOf.ts"
-import { lastUpTo } from "./mentioning.ts"
+import { addTo, lastUpTo } from "./mentioning.ts"
 import type { BlockText } from "./TextBlock.ts"
 import {
   endOfRow,
@@ -35,11 +35,7 @@ export function placeComments(text: BlockText, comments: TextComments, ontology:
 function compareComments(text: BlockText, comments: TextComments, ontology: Ontology) {
   const { writable = line => line } = text.outline.signs
   const here = new Map<string, FoundLine[]>()
-  for (const line of comments.lines.toReversed()) {
-    const same = here.get(keyOf(line))
-    if (same) same.push(line)
-    else here.set(keyOf(line), [line])
-  }
+  for (const line of comments.lines.toReversed()) addTo(here, keyOf(line), line)
   const all = ontology.count("Comment") === 0 ? [] : [...ontology.axioms("Comment")]
   const wanted = text.outline.signs.writable ? all.filter(({ text }) => writable(text) !== "") : all
   const lacking = wanted.filter(
@@ -89,10 +85,7 @@ export function blocksOf(
   if (names.size === 0) return blocks
   const likely = outline.about(names)
   for (const [index, subject] of outline.subjectsOf(likely, ontology).entries()) {
-    if (!names.has(subject)) continue
-    const known = blocks.get(subject)
-    if (known) known.push(likely[index]!)
-    else blocks.set(subject, [likely[index]!])
+    if (names.has(subject)) addTo(blocks, subject, likely[index]!)
   }
   return blocks
 }
@@ -178,17 +171,10 @@ class Insertions {
     this.#writable = text.outline.signs.writable ?? (line => line)
     this.#torn = torn
     this.#gone = new Set([...surplus].map(({ comment }) => comment))
-    for (const line of comments.lines) {
-      if (surplus.has(line)) continue
-      const same = this.#kept.get(keyOf(line))
-      if (same) same.push(line)
-      else this.#kept.set(keyOf(line), [line])
-    }
+    for (const line of comments.lines) if (!surplus.has(line)) addTo(this.#kept, keyOf(line), line)
     const names = new Set<Iri>()
     for (const line of missing) {
-      const same = this.#missing.get(keyOf(line))
-      if (same) same.push(line)
-      else this.#missing.set(keyOf(line), [line])
+      addTo(this.#missing, keyOf(line), line)
       names.add(line.subject)
       for (const [, name] of line.near?.matchAll(/^(?:before|behind) (\S+)/gm) ?? []) names.add(name!)
     }

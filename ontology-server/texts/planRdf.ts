@@ -4,6 +4,7 @@ import type { RdfProperty, RdfValue } from "../owl/rdf/rdfOfAxiom.ts"
 import type { RdfResource } from "../owl/rdf/rdfResources.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { isBuiltIn } from "./isImplied.ts"
+import { addTo } from "./mentioning.ts"
 import { areTooMany, neighboursOf } from "./neighboursOf.ts"
 import { headerOf, isNote, isOfHeader, type RdfDifference, resourcesFor } from "./rdfStatements.ts"
 
@@ -61,11 +62,7 @@ export function planRdf<Statement extends RdfStatement>(
   const created = new Map<number, RdfResource[]>()
   /** By what they are about. */
   const known = new Map<Iri, Statement[]>()
-  for (const statement of statements) {
-    const alike = known.get(statement.iri)
-    if (alike) alike.push(statement)
-    else known.set(statement.iri, [statement])
-  }
+  for (const statement of statements) addTo(known, statement.iri, statement)
   /** Behind which statement those about a new subject stand. */
   const places = new Map<Iri, number>()
 
@@ -128,9 +125,7 @@ export function planRdf<Statement extends RdfStatement>(
 
   function create(resource: RdfResource, index: number): void {
     places.set(resource.name, index)
-    const others = created.get(index)
-    if (others) others.push(resource)
-    else created.set(index, [resource])
+    addTo(created, index, resource)
   }
 
   function placeFor(name: Iri): number {

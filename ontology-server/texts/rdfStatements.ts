@@ -4,8 +4,9 @@ import { Ontology } from "../owl/Ontology.ts"
 import { rdfOfAxiom } from "../owl/rdf/rdfOfAxiom.ts"
 import { type RdfResource, rdfResources } from "../owl/rdf/rdfResources.ts"
 import { owl, rdf, swrl } from "../owl/vocabulary.ts"
+import type { TextRange } from "./comments.ts"
 import type { RdfStatement } from "./planRdf.ts"
-import type { TextDifference } from "./TextBlock.ts"
+import type { TextBlock, TextDifference } from "./TextBlock.ts"
 import type { TurtleIndex } from "./TurtleIndex.ts"
 
 /**
@@ -104,6 +105,24 @@ export function withLeading(
     if (subject.startsWith("_:")) for (const other of index.leadingTo(subject)) all.add(other)
   }
   return all.size > found.length ? index.withNodes([...all]) : found
+}
+
+/** A statement whose pieces stand at these places, unless it goes as a whole. */
+export function blockOf(
+  { start, end, iri, pieces }: RdfStatement & TextRange,
+  places: readonly TextRange[],
+): TextBlock {
+  const ranges = iri === "" ? [{ start, end }] : places
+  return {
+    start,
+    end,
+    subject: iri,
+    pieces: ranges.map((range, index) => ({
+      start: range.start,
+      end: range.end,
+      axioms: pieces[index]!.told,
+    })),
+  }
 }
 
 /** Whether some statements tell all that has to go. */

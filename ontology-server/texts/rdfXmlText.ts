@@ -7,11 +7,12 @@ import { isXmlName } from "../owl/xmlText.ts"
 import { changeRdfXml } from "./changeRdfXml.ts"
 import { xmlSigns } from "./commentSigns.ts"
 import { type CommentStyle, renameTitle, type TextRange } from "./comments.ts"
+import { prefixesAmong } from "./isDeclared.ts"
 import { lineEndOf } from "./lineEndOf.ts"
 import { firstAbove, lastUpTo, spacesWith, touching } from "./mentioning.ts"
 import { planRdf, type RdfPiece, type RdfStatement } from "./planRdf.ts"
 import { type NamedElement, RdfXmlIndex, type XmlNamePlace } from "./RdfXmlIndex.ts"
-import { findAbout, rdfDifference, renamedHeader, tellAll, withLeading } from "./rdfStatements.ts"
+import { blockOf, findAbout, rdfDifference, renamedHeader, tellAll, withLeading } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
 import type { BlockText, Outline, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
 import { applyEdits, rangesWith, type TextEdit } from "./TextEdit.ts"
@@ -79,20 +80,8 @@ export class RdfXmlText implements BlockText {
   blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[] {
     const { starts, ends } = this.index.elements
     const wanted = "has" in which ? findAbout(this.index, which, ontology) : touching(starts, ends, which)
-    return this.#read(this.#elementsAt(wanted), ontology).map(
-      ({ start, end, iri, pieces, open, children }) => {
-        const ranges = iri === "" ? [{ start, end }] : [open, ...children]
-        return {
-          start,
-          end,
-          subject: iri,
-          pieces: ranges.map((range, index) => ({
-            start: range.start,
-            end: range.end,
-            axioms: pieces[index]!.told,
-          })),
-        }
-      },
+    return this.#read(this.#elementsAt(wanted), ontology).map(element =>
+      blockOf(element, [element.open, ...element.children]),
     )
   }
 
@@ -205,9 +194,7 @@ export class RdfXmlText implements BlockText {
     const { count } = this.index
     const lastAbout = (isWanted: (name: Iri) => boolean) => this.index.lastAbout(isWanted)
     const plan = planRdf(elements, ontology, change, { count, lastAbout })
-    const prefixes = [...difference.surplus, ...difference.missing]
-      .map(axiom => ontology.read(axiom))
-      .filter(axiom => axiom.type === "Prefix")
+    const prefixes = prefixesAmong([...difference.surplus, ...difference.missing], ontology)
     return changeRdfXml(this, elements, plan, prefixes, ontology)
   }
 

@@ -1,6 +1,7 @@
 import type { Ontology } from "../owl/Ontology.ts"
 import { Graph, type Term } from "../owl/rdf/Graph.ts"
 import { readGraph } from "../owl/rdf/readGraph.ts"
+import { addTo } from "./mentioning.ts"
 
 /** An axiom by its number, and a place in the text that helps to tell it. */
 interface ToldAxiom {
@@ -35,10 +36,7 @@ export function readPlaces(ontology: Ontology, read: (graph: Graph) => void): To
   const ofNode = new Map<Term, number[]>()
   for (let triple = 0; triple < graph.size; triple++) {
     const subject = subjects[triple]!
-    if (subject >= 0) continue
-    const triples = ofNode.get(subject)
-    if (triples) triples.push(triple)
-    else ofNode.set(subject, [triple])
+    if (subject < 0) addTo(ofNode, subject, triple)
   }
   for (const [axiom, triple] of byTriple) {
     told.push({ axiom, place: places[triple]! })

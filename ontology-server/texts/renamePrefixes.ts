@@ -1,14 +1,10 @@
 import { constants } from "node:buffer"
 import { escapeRegExp } from "../../protocol/searchWords.ts"
-import { kindOf } from "../owl/AxiomTable.ts"
-import type { AxiomOf } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import type { Ontology } from "../owl/Ontology.ts"
-import { isDeclared } from "./isDeclared.ts"
+import { isDeclared, prefixesAmong } from "./isDeclared.ts"
 import type { TextDifference } from "./TextBlock.ts"
 import type { TextEdit } from "./TextEdit.ts"
-
-const PREFIX = kindOf("Prefix")
 
 type Pattern = (prefixes: string) => string
 
@@ -33,14 +29,12 @@ export function renamePrefixes(
   { surplus, missing }: TextDifference,
 ): TextEdit[] {
   const pattern = patterns[format]
-  const prefixes = (axioms: readonly number[]) =>
-    axioms
-      .filter(axiom => ontology.table.nodes.kind(axiom) === PREFIX)
-      .map(axiom => ontology.read(axiom) as AxiomOf<"Prefix">)
-  const present = new Map(prefixes(missing).map(({ prefix, namespace }) => [namespace, prefix]))
+  const present = new Map(
+    prefixesAmong(missing, ontology).map(({ prefix, namespace }) => [namespace, prefix]),
+  )
   const inBytes = (text: string) => Buffer.from(text).toString("latin1")
   const renamed = new Map<string, { readonly removed: string; readonly added: string }>()
-  for (const { prefix: removed, namespace } of prefixes(surplus)) {
+  for (const { prefix: removed, namespace } of prefixesAmong(surplus, ontology)) {
     const added = present.get(namespace)
     if (added === undefined || isDeclared(removed, ontology)) continue
     renamed.set(inBytes(removed), { removed, added })

@@ -8,12 +8,13 @@ import { owl, rdf } from "../owl/vocabulary.ts"
 import { changeTurtle } from "./changeTurtle.ts"
 import { nTriplesSigns, turtleSigns } from "./commentSigns.ts"
 import { type CommentStyle, ownCommentStart, renameTitle, type TextRange } from "./comments.ts"
+import { prefixesAmong } from "./isDeclared.ts"
 import { lineEndOf } from "./lineEndOf.ts"
 import { firstAbove, lastUpTo } from "./mentioning.ts"
 import type { NameScope } from "./NameScope.ts"
 import { parseSentence } from "./parseSentence.ts"
 import { planRdf, type RdfStatement } from "./planRdf.ts"
-import { findAbout, rdfDifference, renamedHeader, tellAll, withLeading } from "./rdfStatements.ts"
+import { blockOf, findAbout, rdfDifference, renamedHeader, tellAll, withLeading } from "./rdfStatements.ts"
 import { readPlaces } from "./readPlaces.ts"
 import type { Sentence } from "./Sentence.ts"
 import type { BlockText, Outline, TextBlock, TextDifference, TextExcerpt, TextPatcher } from "./TextBlock.ts"
@@ -82,19 +83,12 @@ export class TurtleText implements BlockText {
 
   blocksAbout(which: ReadonlySet<Iri> | TextRange, ontology: Ontology): TextBlock[] {
     const wanted = "has" in which ? this.#findAbout(which, ontology) : this.index.touching(which)
-    return this.#read(wanted, ontology).map(({ start, end, iri, verbs, pieces }) => {
-      const ranges = iri === "" ? [{ start, end }] : verbs.flatMap(({ values }) => values)
-      return {
-        start,
-        end,
-        subject: iri,
-        pieces: ranges.map((range, index) => ({
-          start: range.start,
-          end: range.end,
-          axioms: pieces[index]!.told,
-        })),
-      }
-    })
+    return this.#read(wanted, ontology).map(sentence =>
+      blockOf(
+        sentence,
+        sentence.verbs.flatMap(({ values }) => values),
+      ),
+    )
   }
 
   edit(difference: TextDifference, which: ReadonlySet<Iri>, ontology: Ontology): TextEdit[] {
@@ -110,9 +104,7 @@ export class TurtleText implements BlockText {
       count: index.count,
       lastAbout: isWanted => index.lastAbout(isWanted),
     })
-    const prefixes = [...difference.surplus, ...difference.missing]
-      .map(axiom => ontology.read(axiom))
-      .filter(axiom => axiom.type === "Prefix")
+    const prefixes = prefixesAmong([...difference.surplus, ...difference.missing], ontology)
     return [
       ...changePrefixes(this.bytes, index.directives, isFlat, prefixes, ontology),
       ...changeTurtle(this, sentences, plan),
