@@ -74,9 +74,8 @@ export function spacesWith(
 ): TextRange[] {
   const found = new Set<number>()
   for (const { at } of edits) {
-    const last = lastUpTo(starts, at)
-    const next = starts[last]! <= at ? last + 1 : last
-    if (next < starts.length && spaceStart(next) <= at) found.add(next)
+    const next = firstAbove(starts, at)
+    if (next >= 0 && spaceStart(next) <= at) found.add(next)
   }
   return [...found].map(index => ({ start: spaceStart(index), end: starts[index]! }))
 }
