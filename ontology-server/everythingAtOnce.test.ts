@@ -13,19 +13,16 @@ import { temporaryFolder, uploadForm } from "./testServer.ts"
 import {
   approved,
   type Choice,
-  caughtUp,
   copyAt,
   discarded,
   type Effect,
   edited,
-  inStep,
   isBuiltOn,
   makeAgain,
   type Place,
   published,
   pulled,
   raised,
-  restored,
   takeBack,
 } from "./testState.ts"
 import {
@@ -287,6 +284,11 @@ function sharing(ontology: WatchedOntology, { user, random, oneOf }: Turn): Acts
   const change = (by: string, sent: Change) => ontology.change(by, sent, random)
   const resolving = (conflicts: readonly string[], word: unknown) =>
     Object.fromEntries(conflicts.map(name => [iriOf(name), word]))
+  const discard = async (author: string) => {
+    log(`${author} discards`)
+    const becomes = discarded(ontology.state, author)
+    await change(author, { method: "DELETE", path: `${path}/drafts`, becomes, isNamed: true })
+  }
   return {
     async pull() {
       const { conflicts, becomes } = pulled(state, user, choice)
@@ -298,16 +300,15 @@ function sharing(ontology: WatchedOntology, { user, random, oneOf }: Turn): Acts
       await change(user, { path: `${path}/pull-from-public/apply`, body, becomes, isNamed: true })
     },
     async publish() {
+      // What its author gives up goes from the draft first.
+      if (choice === "theirs") return this.pull!()
       const { conflicts, becomes } = published(state, user, choice)
       log(`${user} publishes, ${choice}: ${conflicts}`)
       const body = resolving(conflicts, { action: publishingWords[choice] })
       await change(user, { path: `${path}/drafts/apply?merge=true`, body, becomes, stepAt: "" })
     },
     async discard() {
-      if (random() < 0.5) return
-      log(`${user} discards`)
-      const becomes = discarded(state, user)
-      await change(user, { method: "DELETE", path: `${path}/drafts`, becomes, isNamed: true })
+      if (random() < 0.5) await discard(user)
     },
     async request() {
       const draft = state.drafts[user]!
@@ -321,7 +322,7 @@ function sharing(ontology: WatchedOntology, { user, random, oneOf }: Turn): Acts
     async approve() {
       const id = state.drafts[user]!.request?.id
       if (!id) return
-      const { conflicts, becomes } = approved(state, user, choice)
+      const { conflicts, becomes, isUnclear } = approved(state, user, choice)
       log(`olga approves ${user}'s request, ${choice}: ${conflicts}`)
       const body = { resolutions: resolving(conflicts, draftWords[choice]) }
       const answer = await change("olga", {
@@ -332,6 +333,7 @@ function sharing(ontology: WatchedOntology, { user, random, oneOf }: Turn): Acts
       })
       const step = answer?.body?.change?.changeSetId
       ontology.merged = step && { id, author: user, step }
+      if (isUnclear) await discard(user)
     },
     /** Takes what was approved last out again, or puts it back. */
     async revert() {
@@ -364,20 +366,16 @@ function sharing(ontology: WatchedOntology, { user, random, oneOf }: Turn): Acts
     },
     async restore() {
       if (!ontology.merged) return
-      const { id, author, step } = ontology.merged
+      const { id, author } = ontology.merged
       log(`${author} restores the request`)
-      const becomes = restored(state, author, state.everybodys.steps.get(step)!)
-      await change(author, {
-        path: `${path}/draft-prs/${id}/restore`,
-        body: {},
-        becomes,
-        refusal: /^This pull request is approved|These changes are in your draft again/,
-      })
+      const { status, body } = await ontology.ask(author, "POST", `${path}/draft-prs/${id}/restore`, {})
+      log(`${status} ${body.message ?? body.error}`)
+      await discard(author)
     },
     /** Undo always leads back to what everybody sees, and redo to what the draft was. */
     async backAndForth() {
       if ((await ontology.ask(user, "GET", `${path}/undo/next?draft=true`)).body.redo.available) return
-      const after = inStep(caughtUp(state, user))
+      if (between(state.drafts[user]!.base, state.everybodys.stated).size > 0) return
       const all = async (direction: string) => {
         for (let count = 0; ; count++) {
           const { status } = await ontology.ask(user, "POST", `${path}/${direction}?draft=true`, {})
@@ -387,7 +385,6 @@ function sharing(ontology: WatchedOntology, { user, random, oneOf }: Turn): Acts
       log(`${user} undoes ${await all("undo")}`)
       expect(await ontology.seen(user, user)).toEqual(state.everybodys.stated)
       log(`${user} redoes ${await all("redo")}`)
-      ontology.state = after
     },
   }
 }

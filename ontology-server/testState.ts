@@ -1,4 +1,4 @@
-import { between, type Names, none, shared, taking, union, without } from "./drafts/testDraftModel.ts"
+import { between, type Names, shared, union, without } from "./drafts/testDraftModel.ts"
 import { namesIn } from "./testStatements.ts"
 
 export interface Effect {
@@ -36,8 +36,8 @@ interface ReviewRequest {
   readonly id: string
   readonly base: Names
   readonly stated: Names
-  /** What the author has changed in the draft since. */
-  readonly since: Names
+  /** Its steps are public, or gone: the draft learns nothing when it is approved. */
+  readonly isOver: boolean
 }
 
 /** What an ontology must say: to everybody, and to each user who has a draft. */
@@ -68,9 +68,7 @@ const withDraft = (state: State, author: string, draft: Draft): State => ({
 export function edited(state: State, place: Place, stated: Names): State {
   const draft = state.drafts[place]
   if (!draft) return { ...state, everybodys: { ...state.everybodys, stated } }
-  const { request } = draft
-  const since = request && between(request.since, between(draft.stated, stated))
-  return withDraft(state, place, { ...draft, stated, request: request && { ...request, since: since! } })
+  return withDraft(state, place, { ...draft, stated })
 }
 
 /** What was done between both can be undone. */
@@ -83,43 +81,6 @@ export function withStep(before: State, after: State, place: Place, id: string):
     : { ...after, everybodys: { ...copy, steps } }
 }
 
-/** A draft knows what everybody says of these names, and says `stated` of them. */
-function learned(draft: Draft, names: Names, everybodys: Names, stated: Names): Draft {
-  const [base, said] = [taking(draft.base, names, everybodys), taking(draft.stated, names, stated)]
-  const own = between(base, said)
-  const wanted = shared(own, names)
-  const forgotten = withReplaced(
-    draft,
-    union(names, without(usesOfTorn(draft, names, said), own)),
-    union(own, said),
-  )
-  const left = ({ added, removed }: Effect) => ({
-    added: without(added, forgotten),
-    removed: without(removed, forgotten),
-  })
-  const { request } = draft
-  return {
-    base,
-    stated: said,
-    steps: new Map([...draft.steps].map(([id, effect]) => [id, left(effect)])),
-    request: request && { ...request, since: union(without(request.since, forgotten), wanted) },
-  }
-}
-
-/** No step puts an earlier value beside the one that took its place. */
-function withReplaced({ steps }: Draft, forgotten: Names, kept: Names): Names {
-  const topicOf = (statement: string) =>
-    [
-      /^\w+/.exec(statement),
-      subjectOf(statement),
-      /^\w+PropertyAssertion\(\S+|^Annotation\S+/.exec(statement),
-    ].join()
-  return [...steps.values()].reduceRight((all, { added, removed }) => {
-    const topics = [...shared(added, all)].map(topicOf)
-    return union(all, new Set([...without(removed, kept)].filter(each => topics.includes(topicOf(each)))))
-  }, forgotten)
-}
-
 /** A draft without changes of its own is what everybody sees. */
 export function inStep(state: State): State {
   return Object.entries(state.drafts)
@@ -127,45 +88,9 @@ export function inStep(state: State): State {
     .reduce((all, [author]) => caughtUp(all, author), state)
 }
 
-/** The author knows what everybody sees, and keeps what nobody else has changed. */
-export function caughtUp(state: State, author: string): State {
-  const [draft, { stated }] = [state.drafts[author]!, state.everybodys]
-  const changed = between(draft.base, stated)
-  const names = union(changed, usesOfTorn(draft, changed, stated))
-  return withDraft(state, author, learned(draft, names, stated, stated))
-}
-
-/** No step leaves a name without a declaration: neither of what is deleted, nor of what others use by now. */
-function usesOfTorn({ base, stated, steps }: Draft, names: Names, after: Names): Names {
-  const inSteps = [...steps.values()].flatMap(({ added, removed }) => [added, removed])
-  const own = union(between(base, stated), ...inSteps)
-  const declared = [...own].filter(isDeclaration).flatMap(namesIn)
-  const torn = [...names].flatMap(each =>
-    after.has(each)
-      ? namesIn(each).filter(name => declared.includes(name))
-      : isDeclaration(each)
-        ? namesIn(each)
-        : [],
-  )
-  return new Set([...own].filter(each => namesIn(each).some(name => torn.includes(name))))
-}
-
-/** The same for what a draft learns of alone: it goes on without what would do that. */
-function withoutTorn(draft: Draft, names: Names, stated: Names, everybodys: Names): Names {
-  const said = [...taking(draft.stated, names, stated)]
-  const declared = new Set(said.filter(isDeclaration).flatMap(namesIn))
-  const isDescription = (statement: string) => /^(?:Comment|Annotation)/.test(statement)
-  const usedIn = (statements: readonly string[]) =>
-    new Set(statements.filter(each => !isDescription(each)).flatMap(namesIn))
-  const [used, usedByAll] = [usedIn(said), usedIn([...everybodys])]
-  // Nothing describes what only the others still have.
-  const described = said.filter(isDescription).map(each => namesIn(each)[0]!)
-  const torn = [
-    ...[...used].filter(name => !declared.has(name) && !name.startsWith("K")),
-    ...described.filter(name => !used.has(name) && usedByAll.has(name)),
-  ]
-  const left = new Set([...names].filter(each => !namesIn(each).some(name => torn.includes(name))))
-  return left.size < names.size ? withoutTorn(draft, left, stated, everybodys) : names
+/** The author knows what everybody sees, and says this. */
+export function caughtUp(state: State, author: string, stated = state.everybodys.stated): State {
+  return withDraft(state, author, { ...state.drafts[author]!, base: state.everybodys.stated, stated })
 }
 
 const isDeclaration = (statement: string) => statement.startsWith("Declaration")
@@ -178,58 +103,53 @@ interface Outcome {
 }
 
 export function pulled(state: State, author: string, choice: Choice): Outcome {
-  const [draft, { stated }] = [state.drafts[author]!, state.everybodys]
-  const { merged, met, conflicts } = settle(draft.base, draft.stated, stated, choice)
-  const names = union(between(draft.base, stated), met)
-  return { conflicts, becomes: withDraft(state, author, learned(draft, names, stated, merged)) }
+  const { base, stated } = state.drafts[author]!
+  const { merged, conflicts } = settle(base, stated, state.everybodys.stated, choice)
+  return { conflicts, becomes: caughtUp(state, author, merged) }
 }
 
 export function published(state: State, author: string, choice: Choice): Outcome {
-  const [draft, everybodys] = [state.drafts[author]!, state.everybodys]
-  const { merged, conflicts } = settle(draft.base, draft.stated, everybodys.stated, choice)
-  const names = union(between(draft.stated, draft.base), between(everybodys.stated, merged))
-  const { request, ...after } = learned(draft, names, merged, merged)
-  const reviewed = request && {
-    ...request,
-    base: taking(request.base, names, merged),
-    stated: taking(request.stated, names, merged),
-  }
-  const becomes = withDraft(state, author, { ...after, request: reviewed })
-  return { conflicts, becomes: { ...becomes, everybodys: { ...everybodys, stated: merged } } }
+  const { base, stated, request } = state.drafts[author]!
+  const { everybodys } = state
+  const { merged, conflicts } = settle(base, stated, everybodys.stated, choice)
+  const after = caughtUp({ ...state, everybodys: { ...everybodys, stated: merged } }, author)
+  if (!request || between(base, stated).size === 0) return { conflicts, becomes: after }
+  const reviewed = { ...request, stated: request.base, isOver: true }
+  return { conflicts, becomes: withDraft(after, author, { ...after.drafts[author]!, request: reviewed }) }
 }
 
-export function approved(state: State, author: string, choice: Choice): Outcome {
+interface Approval extends Outcome {
+  /** What the draft builds on then depends on its single steps. */
+  readonly isUnclear: boolean
+}
+
+/** The draft says what it said before, and what was asked for belongs to its base. */
+export function approved(state: State, author: string, choice: Choice): Approval {
   const { everybodys } = state
   const { request, ...draft } = state.drafts[author]!
   const isPublic = between(request!.base, request!.stated).size === 0
   const copy = isPublic ? newDraft(everybodys.stated) : request!
   const { merged, conflicts } = settle(copy.base, copy.stated, everybodys.stated, choice)
-  // What the reviewer decides against stays in the draft.
-  const accepted = without(between(copy.base, copy.stated), between(copy.stated, merged))
-  const names = union(between(everybodys.stated, merged), accepted)
-  const stated = taking(merged, request!.since, draft.stated)
-  const known = withoutTorn(draft, names, stated, merged)
-  const becomes = withDraft(state, author, learned(draft, known, merged, stated))
-  return { conflicts, becomes: { ...becomes, everybodys: { ...everybodys, stated: merged } } }
-}
-
-/** The author has once more what was published and taken out again. */
-export function restored(state: State, author: string, { added, removed }: Effect): State {
-  const [draft, { stated }] = [state.drafts[author]!, state.everybodys]
-  const names = withoutTorn(draft, union(added, removed), added, stated)
-  return withDraft(state, author, learned(draft, names, stated, added))
+  const isKnown = between(request!.base, draft.base).size === 0
+  const base = request!.isOver ? draft.base : request!.stated
+  const becomes = withDraft(state, author, { ...draft, base })
+  return {
+    conflicts,
+    becomes: { ...becomes, everybodys: { ...everybodys, stated: merged } },
+    isUnclear: !request!.isOver && (!isKnown || (choice === "theirs" && conflicts.length > 0)),
+  }
 }
 
 export function discarded(state: State, author: string): State {
   const { request } = state.drafts[author]!
   const draft = newDraft(state.everybodys.stated)
-  return withDraft(state, author, { ...draft, request: request && { ...request, since: none } })
+  return withDraft(state, author, { ...draft, request: request && { ...request, isOver: true } })
 }
 
 /** Nothing is left of what the author has done, not even to redo: a review of it brings everything back. */
 export function over(state: State, author: string): State {
   const draft = state.drafts[author]!
-  const request = draft.request && { ...draft.request, since: none }
+  const request = draft.request && { ...draft.request, isOver: true }
   return withDraft(state, author, { ...draft, steps: new Map(), request })
 }
 
@@ -237,7 +157,7 @@ export function over(state: State, author: string): State {
 export function raised(state: State, author: string, id: string): State {
   const draft = state.drafts[author]!
   const { base, stated } = draft
-  return withDraft(state, author, { ...draft, request: { id, base, stated, since: none } })
+  return withDraft(state, author, { ...draft, request: { id, base, stated, isOver: false } })
 }
 
 /** About what a statement is; nobody decides about comments. */

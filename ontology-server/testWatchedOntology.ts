@@ -108,7 +108,7 @@ export class WatchedOntology {
 
   async #endDrafts(): Promise<void> {
     for (const [author, { base, stated, request }] of Object.entries(this.state.drafts)) {
-      if (!request?.since.size || between(base, stated).size > 0) continue
+      if (!request || request.isOver || between(base, stated).size > 0) continue
       const path = `/api/ontology/${this.pid}/undo/next?draft=true`
       const { undo, redo } = (await this.ask(author, "GET", path)).body
       if (!undo.available && !redo.available) this.state = over(this.state, author)

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 
 /** Old names with the new ones. */
 export type Renames = readonly (readonly [Iri, Iri])[]
@@ -43,14 +43,16 @@ export interface Publication {
   readonly author: string
   /** The time of the last step in it that was published. */
   readonly upTo: string
-  /** What the draft takes over with it, though nothing changed there: it was public already, or its author chose what is. */
+  /** What its reviewer has decided otherwise, by entity: that stays the author's own. */
+  readonly declined?: readonly string[]
+  /** What others had deleted and it has brought back, by the names that everybody knew. It may have got others with that. */
+  readonly revived?: readonly Iri[]
+  /** In former logs: what the draft takes over with it, though nothing changed there. */
   readonly also?: AxiomChanges
   /** What the user did, by name. */
   readonly labels: readonly string[]
-  /** All names of what somebody has renamed: of these only `also` says what the draft takes over, by the names that it uses. */
+  /** Likewise all names of what somebody has renamed: of these only `also` says what the draft takes over, by the names that it uses. */
   readonly named?: readonly Iri[]
-  /** Of what the draft knows since about these, it says the opposite all the same: a reviewer has decided against that. */
-  readonly kept?: readonly Axiom[]
   /** The pull request, with the id of whoever approved it and what they wrote. */
   readonly request?: string
   readonly reviewer?: string
@@ -88,6 +90,11 @@ function labelOfParts(parts: readonly ChangePart[]): string {
   const [first] = parts
   if (!first) return ""
   return parts.length === 1 ? first.label : `${first.label} and ${parts.length - 1} more`
+}
+
+/** Whoever only adds something means it beside what is there. */
+export function isReplacing({ operations }: ChangePart): boolean {
+  return operations.some(({ operationType }) => /^(update|delete|remove)/.test(operationType))
 }
 
 /** For edits that have no words of their own: how much they changed. */

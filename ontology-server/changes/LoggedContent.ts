@@ -3,6 +3,8 @@ import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { AxiomChanges } from "../owl/axioms.ts"
 import { opposite } from "./makeChanges.ts"
 import { axiomsOf, type NumberedChanges } from "./numberedChanges.ts"
+import type { NamesThen } from "./renames.ts"
+import { underPresentNames } from "./underLaterNames.ts"
 
 /**
  * The axioms that each part of a change set added and removed. Very many of them stay where they lie in the change log,
@@ -52,11 +54,14 @@ export interface LaterContent {
   readonly undone: ReadonlySet<number>
   /** Means the parts that were undone, else those in force. */
   readonly isTakenBack: boolean
+  /** Missing when these are the names by which things go. */
+  readonly names?: NamesThen
 }
 
-/** What is read of it already. */
-export function changesIn({ content, undone, isTakenBack }: LaterContent): readonly AxiomChanges[] {
+/** What is read of it already, by present names: then a renaming changes nothing. */
+export function changesIn({ content, undone, isTakenBack, names }: LaterContent): readonly AxiomChanges[] {
   if (!isRead(content)) return []
-  const changes = content.filter((_, part) => undone.has(part) === isTakenBack)
+  const written = content.filter((_, part) => undone.has(part) === isTakenBack)
+  const changes = names ? written.map(each => underPresentNames(each, names)) : written
   return isTakenBack ? changes.map(opposite) : changes
 }

@@ -36,7 +36,7 @@ export class OntologyCopy {
   }
 }
 
-function jsonOf(made: readonly AxiomChanges[]): Uint8Array {
+export function jsonOf(made: readonly AxiomChanges[]): Uint8Array {
   const text = Buffer.from(writeJson(made))
   const bytes = new Uint8Array(new SharedArrayBuffer(text.length))
   bytes.set(text)

@@ -10,19 +10,25 @@ import type { Edit, Renames } from "./ChangeSet.ts"
 import { changesIn, type LaterContent, type LoggedContent, longestAtOnce, readAll } from "./LoggedContent.ts"
 import { inTurn, makeChanges } from "./makeChanges.ts"
 import { type MadeEdits, makeEdits } from "./makeEdits.ts"
-import { type ChangedCopy, OntologyCopy } from "./OntologyCopy.ts"
+import { type ChangedCopy, jsonOf, OntologyCopy } from "./OntologyCopy.ts"
+import { onTopOf } from "./onTopOf.ts"
 import { renamesInText } from "./renamesInText.ts"
 import { type Step, type TakenStep, takeStep } from "./takeStep.ts"
+import type { StepNames } from "./underLaterNames.ts"
 
 /** Without parts when nothing was changed. */
 export interface LargeEdit extends ChangedCopy, Omit<MadeEdits, "made"> {
   readonly renames?: Renames
 }
 
-export interface LargeStep extends Pick<Step, "type" | "undone" | "names"> {
-  readonly log: string
+export interface LargeStep extends Omit<Step, "content" | "later"> {
   readonly content: LoggedContent
   readonly later: readonly LaterContent[]
+}
+
+/** With what was changed, as the log keeps it. */
+export interface LargeStepTaken extends Omit<TakenStep, "made"> {
+  readonly content: Uint8Array
 }
 
 /** Changes of very many axioms, for a thread of their own. */
@@ -39,21 +45,41 @@ export const threadTasks = {
     return { ...edited, renames, ...copy.changedBy(made) }
   },
 
-  /** Undoes or redoes a change set. */
-  async step(
+  /** Undoes or redoes change sets, one on top of the other. One that is not done as a whole is the last one. */
+  async steps(
     packed: PackedOntology,
-    { type, undone, names, log, ...logged }: LargeStep,
-  ): Promise<ChangedCopy & Omit<TakenStep, "made">> {
+    log: string,
+    steps: readonly LargeStep[],
+  ): Promise<{ readonly ontology: ChangedElsewhere; readonly steps: readonly LargeStepTaken[] }> {
     const copy = new OntologyCopy(packed)
     const { table } = copy.ontology
-    const content = await readAll(log, logged.content, table)
-    const later: AxiomChanges[] = []
-    for (const each of logged.later)
-      later.push(...changesIn({ ...each, content: await readAll(log, each.content, table) }))
     const nameOf = (iri: string) => new EntityNames(copy.ontology).label(iri)
-    const step = { type, undone, names, content, later }
-    const { made, ...taken } = takeStep(copy.ontology, step, copy.apply, nameOf)
-    return { ...taken, ...copy.changedBy(made) }
+    const all: LargeStepTaken[] = []
+    for (const logged of steps) {
+      const content = await readAll(log, logged.content, table)
+      const later: AxiomChanges[] = []
+      for (const each of logged.later)
+        later.push(...changesIn({ ...each, content: await readAll(log, each.content, table) }))
+      const step = { ...logged, content, later }
+      const { made, ...taken } = takeStep(copy.ontology, step, copy.apply, nameOf)
+      all.push({ ...taken, content: jsonOf(made) })
+      if (taken.skipped.length > 0) break
+    }
+    return { ontology: copy.changes, steps: all }
+  },
+
+  /** See `onTopOf`. */
+  async onTop(
+    packed: PackedOntology,
+    log: string,
+    contents: readonly LaterContent[],
+    names: StepNames | undefined,
+  ): Promise<ReadonlySet<number>> {
+    const { ontology } = new OntologyCopy(packed)
+    const all: LaterContent[] = []
+    for (const each of contents)
+      all.push({ ...each, content: await readAll(log, each.content, ontology.table) })
+    return onTopOf(ontology, all, names)
   },
 
   /** Reads what was changed, so that it goes from thread to thread. */

@@ -1,6 +1,7 @@
-import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
+import { isDeepStrictEqual } from "node:util"
+import type { Axiom, AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
-import { isStandardIri } from "../owl/vocabulary.ts"
+import { isStandardIri, rdfs } from "../owl/vocabulary.ts"
 import { isByStanza } from "../texts/isImplied.ts"
 import { declaredIn } from "./makeChanges.ts"
 
@@ -36,11 +37,11 @@ export function obstacleTo(
   nameOf: (iri: Iri) => string,
 ): string | undefined {
   const gone = changes.removed.find(axiom => !ontology.has(axiom))
-  if (gone) return `“${nameOf(subjectOf(gone))}” no longer exists.`
+  if (gone) return whatBecameOf(gone, ontology, later, nameOf)
   // What some formats say of all that they name is no sign of that: it may come with a saved file.
   const mayCome = (axiom: Axiom) => axiom.type === "Declaration" || isByStanza(axiom)
   const back = changes.added.find(axiom => ontology.has(axiom) && (!mayCome(axiom) || later?.touch(axiom)))
-  if (back) return takenAgain(changes, nameOf(subjectOf(back)))
+  if (back) return takenAgain(changes, back, nameOf)
   return later && obstacleIn(later, changes, ontology, nameOf)
 }
 
@@ -54,17 +55,64 @@ export function obstacleIn(
   const { added, removed } = changes
   const isUsed = (entity: Iri) => later.added.naming(entity).some(axiom => ontology.has(axiom))
   const touched = [...removed, ...added].find(axiom => later.touch(axiom))
-  if (touched) return `“${nameOf(subjectOf(touched))}” was changed since.`
+  if (touched) return wasChanged(touched, nameOf)
   const used = declaredIn(removed).find(isUsed)
   if (used !== undefined) return `Later changes still refer to “${nameOf(used)}”.`
   const begins = declaredIn(added)
   const taken = begins.find(isUsed)
-  if (taken !== undefined) return takenAgain(changes, nameOf(taken))
-  const missing = namesIn(added).find(
+  if (taken !== undefined) return `“${nameOf(taken)}” was created again.`
+  const named = namesIn(added)
+  // Something else with the same name: the one that had it was deleted.
+  const another = named.find(
+    entity => isDeclaredIn(later.removed, entity) && isDeclaredIn(later.added, entity),
+  )
+  if (another !== undefined) return `“${nameOf(another)}” was created again.`
+  const missing = named.find(
     entity =>
       !begins.includes(entity) && ontology.kindsOf(entity).length === 0 && hasEnded(entity, later.removed),
   )
   return missing === undefined ? undefined : `“${nameOf(missing)}” no longer exists.`
+}
+
+/** Where nothing was when the step was taken, somebody has put something else: a class would have two labels, or stand in two places. */
+export function filledPlace(
+  changes: AxiomChanges,
+  ontology: Ontology,
+  later: LaterChanges,
+  nameOf: (iri: Iri) => string,
+): string | undefined {
+  const filled = changes.added.find(axiom => isFilled(axiom, changes, later, ontology))
+  return filled && wasChanged(filled, nameOf)
+}
+
+function isFilled(axiom: Axiom, { removed }: AxiomChanges, later: LaterChanges, ontology: Ontology): boolean {
+  const others = alike(axiom, ontology).filter(other => !removed.some(each => isDeepStrictEqual(each, other)))
+  return others.length > 0 && others.every(other => later.added.has(other))
+}
+
+/** What else is said where most people say one thing. */
+export function alike(axiom: Axiom, ontology: Ontology): readonly Axiom[] {
+  if (
+    axiom.type === "SubClassOf" &&
+    typeof axiom.subClass === "string" &&
+    typeof axiom.superClass === "string"
+  )
+    return ontology
+      .find("SubClassOf", "subClass", axiom.subClass)
+      .filter(({ superClass }) => typeof superClass === "string")
+  if (axiom.type !== "AnnotationAssertion" || axiom.property !== rdfs("label")) return []
+  const language = languageOf(axiom)
+  return ontology
+    .find("AnnotationAssertion", "subject", axiom.subject)
+    .filter(other => other.property === axiom.property && languageOf(other) === language)
+}
+
+function languageOf({ value }: AxiomOf<"AnnotationAssertion">): string {
+  return (typeof value === "object" && value.language?.toLowerCase()) || ""
+}
+
+export function isDeclaredIn(changes: Ontology, entity: Iri): boolean {
+  return changes.kindsOf(entity).some(kind => changes.has({ type: "Declaration", kind, entity }))
 }
 
 /** Words that need no declaration, such as those of citations, only come and go with what uses them. */
@@ -74,9 +122,27 @@ function hasEnded(entity: Iri, removed: Ontology): boolean {
     .some(kind => kind === "NamedIndividual" || removed.has({ type: "Declaration", kind, entity }))
 }
 
-function takenAgain({ added, removed }: AxiomChanges, name: string): string {
-  const isRename = declaredIn(added).length === 1 && declaredIn(removed).length === 1
-  return isRename ? "The old name is in use again." : `“${name}” was created again.`
+function takenAgain({ added, removed }: AxiomChanges, back: Axiom, nameOf: (iri: Iri) => string): string {
+  const begins = declaredIn(added)
+  if (begins.length === 1 && declaredIn(removed).length === 1) return "The old name is in use again."
+  const name = subjectOf(back)
+  return begins.includes(name) ? `“${nameOf(name)}” was created again.` : wasChanged(back, nameOf)
+}
+
+function whatBecameOf(
+  gone: Axiom,
+  ontology: Ontology,
+  later: LaterChanges | undefined,
+  nameOf: (iri: Iri) => string,
+): string {
+  const ended = namesIn([gone]).find(
+    name => ontology.kindsOf(name).length === 0 && (!later || hasEnded(name, later.removed)),
+  )
+  return ended === undefined ? wasChanged(gone, nameOf) : `“${nameOf(ended)}” no longer exists.`
+}
+
+function wasChanged(axiom: Axiom, nameOf: (iri: Iri) => string): string {
+  return `“${nameOf(subjectOf(axiom))}” was changed since.`
 }
 
 /** Whom a message about this axiom names. */

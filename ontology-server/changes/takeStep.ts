@@ -3,7 +3,7 @@ import { withoutComments, withoutLostComments } from "../owl/comments.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { AxiomDifference } from "./AxiomDifference.ts"
 import { opposite } from "./makeChanges.ts"
-import { LaterChanges, obstacleTo } from "./obstacleTo.ts"
+import { filledPlace, isDeclaredIn, LaterChanges, obstacleTo } from "./obstacleTo.ts"
 import { type StepNames, underLaterNames } from "./underLaterNames.ts"
 
 export interface Step {
@@ -14,6 +14,8 @@ export interface Step {
   readonly undone: ReadonlySet<number>
   /** What came after the change set, when it is not the next one anyway. */
   readonly later: readonly AxiomChanges[]
+  /** The parts that were meant to put one thing in the place of another or of nothing, and not beside it. */
+  readonly replacing?: ReadonlySet<number>
   /** Missing when nothing was renamed. */
   readonly names?: StepNames | undefined
 }
@@ -28,7 +30,7 @@ export interface TakenStep {
 /** Undoes or redoes a change set. What cannot be taken back exactly, because later changes build on it, is skipped. */
 export function takeStep(
   ontology: Ontology,
-  { type, content, undone, later, names }: Step,
+  { type, content, undone, later, names, replacing }: Step,
   apply: (changes: AxiomChanges) => AxiomChanges,
   nameOf: (iri: Iri) => string,
 ): TakenStep {
@@ -39,29 +41,42 @@ export function takeStep(
   const skipped: { part: number; reason: string }[] = []
   const order = [...content.keys()].filter(part => undone.has(part) === (type === "redo"))
   if (type === "undo") order.reverse()
+  if (named?.taken !== undefined) {
+    const reason = names?.renames.flat().includes(named.taken)
+      ? "The old name is in use again."
+      : `The old name is in use again: “${nameOf(named.taken)}” has it.`
+    return { parts, made, skipped: order.map(part => ({ part, reason })) }
+  }
+  const another = named?.renamed.find(name => since && isDeclaredIn(since.added, name))
+  if (another !== undefined) {
+    const reason = `“${nameOf(another)}” was created again.`
+    return { parts, made, skipped: order.map(part => ({ part, reason })) }
+  }
+  // Comes with the first part that is made.
+  let renaming = named && apply(named.renaming)
   // Comments stand in nobody's way: those that others have changed since stay as they are.
   const isWanted = (axiom: Axiom) => axiom.type !== "Comment" || !since?.touch(axiom)
   for (const part of order) {
     const written = type === "undo" ? opposite(content[part]!) : content[part]!
     const { added, removed } = named ? named.follow(written) : written
-    const renaming = named && !named.isTaken ? apply(named.renaming) : { added: [], removed: [] }
     const wanted = { added: added.filter(isWanted), removed: removed.filter(isWanted) }
     const changes = withoutLostComments(ontology, wanted)
-    const reason = named?.isTaken
-      ? "The old name is in use again."
-      : obstacleTo(withoutComments(changes), ontology, since, nameOf)
+    const reason =
+      obstacleTo(withoutComments(changes), ontology, since, nameOf) ??
+      (since && replacing?.has(part) ? filledPlace(changes, ontology, since, nameOf) : undefined)
     if (reason === undefined) {
       const change = apply(changes)
-      const all = named && AxiomDifference.of([renaming, change])
+      const all = renaming && AxiomDifference.of([renaming, change])
       made.push(all ? { added: [...all.added.axioms()], removed: [...all.removed.axioms()] } : change)
+      renaming = undefined
       parts.push(part)
     } else {
-      apply(opposite(renaming))
       skipped.push({ part, reason })
       // Whatever else of this change set builds on it has to stay as it is too.
       since ??= LaterChanges.of([])
       since.include(opposite(changes))
     }
   }
+  if (renaming) apply(opposite(renaming))
   return { parts, made, skipped }
 }

@@ -4,12 +4,17 @@ import { Ontology } from "../owl/Ontology.ts"
 import { replaceIris } from "../owl/replaceIri.ts"
 import { AxiomDifference } from "./AxiomDifference.ts"
 import type { Renames } from "./ChangeSet.ts"
-import type { NamesInTurn } from "./renames.ts"
+import { declaredIn } from "./makeChanges.ts"
+import { type NamesInTurn, type NamesThen, presentNames } from "./renames.ts"
 
 /** What a change set has renamed, and all names that entities had since, through its own undos and redos as well. */
 export interface StepNames {
   readonly renames: Renames
+  /** What the old names are by now, where earlier renamings were undone meanwhile. */
+  readonly formerNames?: ReadonlyMap<Iri, Iri>
   readonly since: readonly NamesInTurn[]
+  /** Those of what went when it was last made or taken back: nobody has given that a new name since. */
+  readonly ofGone?: readonly NamesInTurn[]
   readonly isBack: boolean
 }
 
@@ -18,37 +23,39 @@ interface NamedStep {
   /** Comes first, and is no change of what is said. */
   readonly renaming: AxiomChanges
   readonly follow: (changes: AxiomChanges) => AxiomChanges
+  /** For what came later, which is told by present names. */
   readonly followLater: (changes: AxiomChanges) => AxiomChanges
-  /** Something else has the name by now. */
+  /** The entities that it renames, by their new names. */
+  readonly renamed: readonly Iri[]
+  /** Something else has one of the names by now. */
   readonly isTaken: boolean
+  readonly taken: Iri | undefined
 }
 
 /** `content` is what the change set has changed, and `later` what came after it. */
 export function underLaterNames(
   ontology: Ontology,
-  { renames, since, isBack }: StepNames,
+  { renames, formerNames, isBack, ...known }: StepNames,
   content: readonly AxiomChanges[],
   later: readonly AxiomChanges[],
 ): NamedStep {
   if (!tellsAll(renames, content)) return asWritten(renames, later)
+  const since = known.ofGone
+    ? sinceThen(known.since, known.ofGone, comingWith(content, renames, isBack))
+    : known.since
   const present = new Map<Iri, Iri>()
-  const anyTime = new Map<Iri, Iri>()
-  for (const names of since) {
-    const [first, last] = [names[0]!, names.at(-1)!]
-    if (!present.has(first)) present.set(first, last)
-    for (const name of names) anyTime.set(name, last)
-  }
+  for (const names of since) if (!present.has(names[0]!)) present.set(names[0]!, names.at(-1)!)
   const [before, after] = [new Map(present), new Map(present)]
   const names = new Map<Iri, Iri>()
   for (const [former, latter] of renames) {
-    const [from, to] = isBack ? [latter, former] : [former, latter]
+    const first = formerNames?.get(former) ?? former
+    const [from, to] = isBack ? [latter, first] : [first, latter]
     const now = present.get(latter) ?? from
     // Whoever has renamed it later has the last word.
     const last = now === from ? to : now
     if (now === from) names.set(from, to)
     before.set(former, last)
     after.set(latter, last)
-    for (const name of [former, latter, now]) anyTime.set(name, last)
   }
   const [added, removed] = isBack ? [before, after] : [after, before]
   const moved = [
@@ -58,6 +65,10 @@ export function underLaterNames(
     ontology,
     withoutBoth({ removed: moved, added: moved.map(axiom => replaceIris(axiom, names)) }),
   )
+  const taken =
+    [...names].find(
+      ([from, to]) => !names.has(to) && [from, to].every(name => ontology.kindsOf(name).length > 0),
+    )?.[1] ?? takenByOthers(ontology, renames, since, content)
   return {
     renaming,
     follow: changes =>
@@ -66,14 +77,69 @@ export function underLaterNames(
         removed: underNames(changes.removed, removed),
       }),
     followLater: changes =>
-      withoutBoth({
-        added: underNames(changes.added, anyTime),
-        removed: underNames(changes.removed, anyTime),
-      }),
-    isTaken: [...names].some(
-      ([from, to]) => !names.has(to) && [from, to].every(name => ontology.kindsOf(name).length > 0),
-    ),
+      names.size === 0
+        ? changes
+        : withoutBoth({
+            added: underNames(changes.added, names),
+            removed: underNames(changes.removed, names),
+          }),
+    renamed: [...names.values()],
+    isTaken: taken !== undefined,
+    taken,
   }
+}
+
+/** The entities that come with a step. */
+function comingWith(content: readonly AxiomChanges[], renames: Renames, isBack: boolean): ReadonlySet<Iri> {
+  const names = content.flatMap(({ added, removed }) => declaredIn(isBack ? removed : added))
+  const renamed = new Set(renames.flat())
+  return new Set(names.filter(name => !renamed.has(name)))
+}
+
+/** While they were away, only others can have got new names. */
+function sinceThen(
+  since: readonly NamesInTurn[],
+  ofGone: readonly NamesInTurn[],
+  coming: ReadonlySet<Iri>,
+): readonly NamesInTurn[] {
+  const own = new Map(ofGone.filter(([first]) => coming.has(first!)).map(names => [names[0]!, names]))
+  const others = since.flatMap(names => {
+    const [first, ...later] = names
+    if (!coming.has(first!)) return [names]
+    return own.get(first!)?.join(" ") === names.join(" ") ? [] : [[`another ${first}`, ...later]]
+  })
+  return [...others, ...own.values()]
+}
+
+/** What was changed at another time. */
+export function underPresentNames({ added, removed }: AxiomChanges, names: NamesThen): AxiomChanges {
+  if (names.renamings.at(-1)!.time < names.time) return { added, removed }
+  return withoutBoth({
+    added: underNames(added, presentNames(names, false)),
+    removed: underNames(removed, presentNames(names, true)),
+  })
+}
+
+/** A name that two things would have: one went, another was renamed to its name, and now the first one is meant or comes back. */
+function takenByOthers(
+  ontology: Ontology,
+  renames: Renames,
+  since: readonly NamesInTurn[],
+  content: readonly AxiomChanges[],
+): Iri | undefined {
+  const renamed = new Set([...renames.map(([former]) => former), ...since.map(([first]) => first!)])
+  const last = since.map(names => names.at(-1)!)
+  const shared = last.filter((name, index) => !renamed.has(name) || last.indexOf(name) !== index)
+  if (shared.length === 0) return undefined
+  const named = Ontology.of(content.flatMap(({ added, removed }) => [...added, ...removed]))
+  const isMeant = (name: Iri) => named.naming(name).length > 0
+  return shared.find(name => {
+    const newcomers = since.filter((_, index) => last[index] === name)
+    const meant = newcomers.filter(([first]) => isMeant(first!)).length
+    const isFirstMeant = !renamed.has(name) && isMeant(name)
+    if (meant + (isFirstMeant ? 1 : 0) > 1) return true
+    return (isFirstMeant || (meant > 0 && newcomers.length > 1)) && ontology.kindsOf(name).length > 0
+  })
 }
 
 /** Where a name went from one entity to another, nothing tells what was said of both. */
@@ -93,11 +159,14 @@ function asWritten(renames: Renames, later: readonly AxiomChanges[]): NamedStep 
   const since = Ontology.of(later.flatMap(({ added, removed }) => [...added, ...removed]))
   const isUsed = (name: Iri) => since.naming(name).length + since.commentsOf(name).length > 0
   const same = (changes: AxiomChanges) => changes
+  const taken = renames.flat().find(isUsed)
   return {
     renaming: { added: [], removed: [] },
     follow: same,
     followLater: same,
-    isTaken: renames.some(pair => pair.some(isUsed)),
+    renamed: [],
+    isTaken: taken !== undefined,
+    taken,
   }
 }
 

@@ -1,5 +1,5 @@
 import type { NamesInTurn } from "../changes/renames.ts"
-import { type AxiomTable, kindOf } from "../owl/AxiomTable.ts"
+import type { AxiomTable } from "../owl/AxiomTable.ts"
 import type { Axiom, Iri } from "../owl/axioms.ts"
 import { isMadeName } from "../owl/blankName.ts"
 import { ownNodeNames } from "../owl/nodeNames.ts"
@@ -38,24 +38,12 @@ export interface SidesUnderOneName {
   readonly namings: readonly Naming[]
   /** The axioms of each that had to get, or lose, other names for it. */
   readonly moved: Record<SideName, ReadonlySet<number>>
-  /** All names of the renamed entities, on either side and on the way, and of the nodes that are called after them. */
-  readonly names: readonly Iri[]
   readonly isNaming: (node: number) => boolean
-  /**
-   * What the draft has to hear when it knows something about renamed entities: others' new names are none that it knows, and its
-   * own belong to what both begin with from then on, where they count. Undefined when two would have the same name there.
-   */
-  readonly knowing: (
-    states: ReadonlyMap<number, boolean>,
-    steps: Iterable<number>,
-  ) => ReadonlyMap<number, boolean> | undefined
 }
 
 export type SideName = "mine" | "theirs"
 
-const DECLARATION = kindOf("Declaration")
 const nothing: ReadonlySet<number> = new Set()
-const nobody: ReadonlyMap<number, boolean> = new Map()
 
 /**
  * Who calls which entity what. The logs say what was renamed; only what the axioms confirm counts: the entity had the old name,
@@ -69,13 +57,11 @@ export function namingsOf(
   /** Whether others have deleted an entity, and taken that back. */
   hasComeBack: (entity: Iri) => boolean = () => false,
 ): readonly Naming[] {
-  // The draft may have kept it meanwhile, under its new name.
-  const isKept = (entity: Iri) =>
-    mine.ontology.kindsOf(entity).length === 0 &&
-    theirs.ontology.kindsOf(entity).length > 0 &&
-    hasComeBack(entity)
+  const isThere = { mine: isNamedIn(mine, renamed.mine), theirs: isNamedIn(theirs, renamed.theirs) }
+  // The draft may have kept it meanwhile, and both may have given it new names.
+  const isKept = (entity: Iri) => isThere.mine(entity) && isThere.theirs(entity) && hasComeBack(entity)
   const own = confirmed(renamed.mine, mine, isKept)
-  const others = confirmed(renamed.theirs, theirs)
+  const others = confirmed(renamed.theirs, theirs, isKept)
   const entities = [...new Set([...own.keys(), ...others.keys()])]
   const called = entities.map(former => ({
     former,
@@ -103,30 +89,42 @@ export function namingsOf(
   })
 }
 
+/** Finds out whether a side has an entity, by a former name: nothing else may have that by now. */
+function isNamedIn({ ontology }: Side, all: readonly NamesInTurn[]): (entity: Iri) => boolean {
+  const present = new Map(all.flatMap(names => names.map(name => [name, names.at(-1)!] as const)))
+  const isStated = (name: Iri) => ontology.kindsOf(name).length > 0
+  return entity => {
+    const name = present.get(entity) ?? entity
+    return isStated(name) && (name === entity || !isStated(entity))
+  }
+}
+
+/** Whether both sides began with an entity. */
+function wasKnown({ ontology, changed }: Side, entity: Iri): boolean {
+  return entityKinds.some(kind => {
+    const node = ontology.table.find({ type: "Declaration", kind, entity })
+    return node >= 0 && ontology.isStated(node) !== changed.has(node)
+  })
+}
+
 /** The present names by the former ones. */
 function confirmed(
   all: readonly NamesInTurn[],
-  { ontology, changed }: Side,
+  side: Side,
   isKept: (entity: Iri) => boolean = () => false,
 ): ReadonlyMap<Iri, Iri> {
-  const { table } = ontology
-  const wasKnown = (entity: Iri) =>
-    entityKinds.some(kind => {
-      const node = table.find({ type: "Declaration", kind, entity })
-      return node >= 0 && ontology.isStated(node) !== changed.has(node)
-    })
   const found = new Map<Iri, Iri>()
   for (const names of all) {
-    const former = names.slice(0, -1).find(name => !found.has(name) && (wasKnown(name) || isKept(name)))
+    const former = names.slice(0, -1).find(name => !found.has(name) && (wasKnown(side, name) || isKept(name)))
     const name = names.at(-1)!
-    if (former !== undefined && ontology.kindsOf(name).length > 0) found.set(former, name)
+    if (former !== undefined && side.ontology.kindsOf(name).length > 0) found.set(former, name)
   }
   // Two things that were there can have exchanged their names, but not become one.
   let count: number
   do {
     count = found.size
     for (const [former, name] of found)
-      if (name !== former && !found.has(name) && wasKnown(name)) found.delete(former)
+      if (name !== former && !found.has(name) && wasKnown(side, name)) found.delete(former)
   } while (found.size < count)
   return new Map([...found].filter(([former, name]) => former !== name))
 }
@@ -136,8 +134,6 @@ export function underOneName(
   shared: Ontology,
   changed: Record<SideName, ReadonlySet<number>>,
   namings: readonly Naming[],
-  /** All names that the draft has given, in turn. */
-  given: readonly NamesInTurn[] = [],
 ): SidesUnderOneName {
   if (namings.length === 0)
     return {
@@ -145,15 +141,10 @@ export function underOneName(
       theirs: { ontology: shared, changed: changed.theirs },
       namings,
       moved: { mine: nothing, theirs: nothing },
-      names: [],
       isNaming: () => false,
-      knowing: () => nobody,
     }
   const { table } = draft
-  const all = new Set([
-    ...given.flat(),
-    ...namings.flatMap(({ former, mine, theirs }) => [former, mine, theirs]),
-  ])
+  const all = new Set(namings.flatMap(({ former, mine, theirs }) => [former, mine, theirs]))
   const names = withNodes([draft, shared], [...changed.mine, ...changed.theirs], all)
   const isNaming = (axiom: number) => isNamingAny(table, axiom, names)
   const statedIn = (ontology: Ontology) =>
@@ -166,7 +157,7 @@ export function underOneName(
   )
   const nodesIn = madeNames(table)
   const under = (axioms: ReadonlySet<number>, which: "former" | SideName) => {
-    const now = renaming(table, axioms, new Map(namings.map(naming => [naming[which], naming.name]))).axioms
+    const now = renaming(table, axioms, new Map(namings.map(naming => [naming[which], naming.name])))
     for (const axiom of now) for (const node of nodesIn(axiom)) names.add(node)
     return now
   }
@@ -186,30 +177,7 @@ export function underOneName(
     theirs: sideOf("theirs", shared),
     namings,
     moved: { mine: between(now.mine, stated.mine), theirs: between(now.theirs, stated.theirs) },
-    names: [...names].map(name => table.nameAt(name)),
     isNaming,
-    knowing: (states, steps) => {
-      const known = new Set(before)
-      for (const [axiom, isStated] of states) {
-        if (isStated) known.add(axiom)
-        else known.delete(axiom)
-      }
-      const back = new Map(namings.map(({ former, mine, name }) => [name, mine === name ? mine : former]))
-      const declared = namesDeclaredBy(table, known)
-      if (new Set([...declared].map(name => back.get(name) ?? name)).size < declared.size) return undefined
-      const { axioms: after, follow } = renaming(table, known, back)
-      const heard = [...between(formerly, after), ...[...states.keys()].map(follow)]
-      // Nothing is left of a step whose names are everybody's by now. Those of others are still on the way to a name of the draft.
-      const latest = new Set(namings.filter(({ mine, name }) => name !== mine).map(({ mine }) => mine))
-      const own = given.filter(turns => latest.has(turns.at(-1)!)).flat()
-      const ownNames = new Set(own.map(name => table.findName(name)))
-      for (const axiom of steps) {
-        const isKnown = after.has(axiom)
-        if (!isNaming(axiom) || isKnown !== draft.isStated(axiom)) continue
-        if (isKnown || !isNamingAny(table, axiom, ownNames)) heard.push(axiom)
-      }
-      return new Map(heard.map(axiom => [axiom, after.has(axiom)]))
-    },
   }
 }
 
@@ -246,32 +214,25 @@ function renamed(
   }
 }
 
-function namesDeclaredBy(table: AxiomTable, axioms: Iterable<number>): ReadonlySet<Iri> {
-  const names = new Set<Iri>()
-  for (const axiom of axioms) {
-    const declared = table.bare(axiom)
-    if (table.nodes.kind(declared) === DECLARATION) names.add(table.nameAt(table.nodes.operand(declared, 1)))
-  }
-  return names
-}
-
 /** What only one of them has. */
 export function between(one: ReadonlySet<number>, other: ReadonlySet<number>): ReadonlySet<number> {
   return new Set([...[...one].filter(node => !other.has(node)), ...[...other].filter(node => !one.has(node))])
 }
 
-/** Axioms under new names, all given at once; `follow` does the same for others. */
-function renaming(table: AxiomTable, axioms: ReadonlySet<number>, names: ReadonlyMap<Iri, Iri>) {
+/** Axioms under new names, all given at once. */
+function renaming(
+  table: AxiomTable,
+  axioms: ReadonlySet<number>,
+  names: ReadonlyMap<Iri, Iri>,
+): ReadonlySet<number> {
   const changing = [...names].filter(([name, latter]) => name !== latter)
-  if (changing.length === 0) return { axioms, follow: (axiom: number) => axiom }
-  const rename = table.renaming(new Map(changing.map(pair => numbersOf(table, pair))))
-  const latter = [...axioms].map(rename)
+  if (changing.length === 0) return axioms
+  const latter = [...axioms].map(table.renaming(new Map(changing.map(pair => numbersOf(table, pair)))))
   const nodesIn = madeNames(table)
   const ofNodes = latter.filter(axiom => nodesIn(axiom).length > 0)
-  if (ofNodes.length === 0) return { axioms: new Set(latter), follow: rename }
+  if (ofNodes.length === 0) return new Set(latter)
   const nodeNames = ownNodeNames(ofNodes.map(axiom => table.read(axiom) as Axiom))
-  const renameNodes = table.renaming(new Map([...nodeNames].map(pair => numbersOf(table, pair))))
-  return { axioms: new Set(latter.map(renameNodes)), follow: (axiom: number) => renameNodes(rename(axiom)) }
+  return new Set(latter.map(table.renaming(new Map([...nodeNames].map(pair => numbersOf(table, pair))))))
 }
 
 function numbersOf(table: AxiomTable, [name, latter]: readonly [Iri, Iri]): readonly [number, number] {

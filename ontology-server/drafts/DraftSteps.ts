@@ -8,10 +8,10 @@ interface Turn {
   readonly parts: readonly number[]
 }
 
-/**
- * What each step of a private draft has changed. It forgets axioms about which the draft has taken over what the shared ontology
- * says: to undo a step never undoes the work of others.
- */
+/** One part of a change set. */
+export type StepPart = readonly [id: string, part: number]
+
+/** What each step of a private draft changes on what the draft knows by now of the shared ontology: see `remakeSteps`. */
 export class DraftSteps {
   #contents = new Map<string, readonly NumberedChanges[]>()
   #turns: Turn[] = []
@@ -60,53 +60,62 @@ export class DraftSteps {
     return this.contentOf(id).every((_, part) => this.isForgotten(id, part))
   }
 
-  /** What is left of each part that is neither undone nor dropped, the latest first. */
-  done(): readonly NumberedChanges[] {
-    const done = new Map<string, NumberedChanges>()
-    for (const { id, parts } of this.#turns)
-      for (const part of parts) {
-        const changes = this.contentOf(id)[part]
-        if (!done.delete(`${id} ${part}`) && changes) done.set(`${id} ${part}`, changes)
+  /** The parts that were in force at some time, the oldest first. */
+  inForceAt(time: string): readonly StepPart[] {
+    const parts = new Map<string, StepPart>()
+    for (const turn of this.#turns) {
+      if (turn.time > time) continue
+      for (const part of turn.parts) {
+        const key = `${turn.id} ${part}`
+        if (!parts.delete(key)) parts.set(key, [turn.id, part])
       }
-    return [...done.values()].reverse()
+    }
+    return [...parts.values()]
   }
 
-  /** Every axiom that is left in some step. */
-  *axioms(): Generator<number> {
-    for (const parts of this.#contents.values())
-      for (const { added, removed } of parts) {
-        yield* added
-        yield* removed
-      }
+  /** All of which something is left. */
+  parts(): readonly StepPart[] {
+    return [...this.#contents].flatMap(([id, parts]) =>
+      [...parts.keys()].filter(part => !this.isForgotten(id, part)).map((part): StepPart => [id, part]),
+    )
   }
 
   /** The axioms that the user has changed since a time, without those that were changed back. */
   changedSince(time: string): ReadonlySet<number> {
+    const turns = this.#turns.filter(turn => turn.time > time)
+    return this.changedBy(turns.flatMap(({ id, parts }) => parts.map((part): StepPart => [id, part])))
+  }
+
+  /** The axioms that some parts have changed together. */
+  changedBy(parts: readonly StepPart[]): ReadonlySet<number> {
     const changed = new Set<number>()
-    for (const turn of this.#turns) {
-      if (turn.time <= time) continue
-      for (const part of turn.parts) {
-        const { added, removed } = this.contentOf(turn.id)[part] ?? { added: [], removed: [] }
-        for (const node of [...added, ...removed]) if (!changed.delete(node)) changed.add(node)
-      }
+    for (const [id, part] of parts) {
+      const { added, removed } = this.contentOf(id)[part] ?? { added: [], removed: [] }
+      for (const node of [...added, ...removed]) if (!changed.delete(node)) changed.add(node)
     }
     return changed
   }
 
-  /** Gives the way back. */
-  forget(axioms: Pick<ReadonlySet<number>, "has">): () => void {
+  /** Some parts change something else from now on, or nothing. Gives the way back. */
+  remake(parts: Iterable<readonly [StepPart, NumberedChanges]>): () => void {
     const former = this.#contents
+    this.#contents = new Map(former)
+    for (const [[id, part], changes] of parts) this.#contents.set(id, this.contentOf(id).with(part, changes))
+    return () => {
+      this.#contents = former
+    }
+  }
+
+  /** What logs mean from when steps lost single axioms. */
+  forget(axioms: Pick<ReadonlySet<number>, "has">): void {
     const left = (nodes: readonly number[]) =>
       nodes.some(node => axioms.has(node)) ? nodes.filter(node => !axioms.has(node)) : nodes
     this.#contents = new Map(
-      [...former].map(([id, parts]) => [
+      [...this.#contents].map(([id, parts]) => [
         id,
         parts.map(({ added, removed }) => ({ added: left(added), removed: left(removed) })),
       ]),
     )
-    return () => {
-      this.#contents = former
-    }
   }
 
   /** The draft is over, or begins. */

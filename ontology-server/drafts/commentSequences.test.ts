@@ -5,7 +5,8 @@ import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
 import { sourceOf, typeSource } from "../testTyping.ts"
 import { saysTheSame } from "../texts/readBack.ts"
-import { discard, publish, pull, restore } from "./exchange.ts"
+import { discard, publish, pull } from "./exchange.ts"
+import { restore } from "./restore.ts"
 import { between, DraftModel, type Names, none, taking, union, without } from "./testDraftModel.ts"
 import { newTeamStore } from "./testDraftStore.ts"
 
@@ -160,7 +161,7 @@ test.each(sequences)(
       added: without(stated, everybodys),
       removed: without(everybodys, stated),
     })
-    const models: Record<string, DraftModel> = { mia: new DraftModel(), olga: new DraftModel() }
+    const models: Record<string, DraftModel> = { mia: new DraftModel(true), olga: new DraftModel(true) }
     let merged: Merged | undefined
     const who = () => oneOf(["mia", "olga"])
     const asUser = (id: string) => ({ id, name: id, email: "", isAdministrator: false })
@@ -201,9 +202,7 @@ test.each(sequences)(
         const user = who()
         const names = some()
         await type(await server.draft(user), names, user)
-        models[user]!.change(names)
-        models[user]!.undo.push(names)
-        models[user]!.redo = []
+        models[user]!.edit(names)
       },
       async editShared() {
         const change = await edit(await server.shared())
@@ -235,7 +234,7 @@ test.each(sequences)(
         expect(next !== undefined).toBe(step !== undefined)
         if (!next || !step) return
         await open.step("undo", next, await open.contentOf(next), { user: asUser(user) })
-        model.change(step)
+        model.change(step.names)
         model.redo.push(step)
       },
       async redo() {
@@ -247,7 +246,7 @@ test.each(sequences)(
         expect(next !== undefined).toBe(step !== undefined)
         if (!next || !step) return
         await open.step("redo", next, await open.contentOf(next), { user: asUser(user) })
-        model.change(step)
+        model.change(step.names)
         model.undo.push(step)
       },
       async save() {
@@ -257,10 +256,8 @@ test.each(sequences)(
         const user = who()
         const model = models[user]!
         await pull(await server.draft(user), choices, asUser(user))
-        const theirs = between(everybodys, model.base)
         const mine = between(model.draft, model.base)
-        const names = without(theirs, mine).size > 0 ? union(theirs, mine) : theirs
-        model.know(names, everybodys, taking(everybodys, mine, model.draft))
+        model.settle(everybodys, taking(everybodys, mine, model.draft))
       },
       async publish() {
         const user = who()
@@ -269,21 +266,19 @@ test.each(sequences)(
         const change = await publish(await server.draft(user), choices, note)
         const mine = between(model.draft, model.base)
         const result = taking(everybodys, mine, model.draft)
-        const names = union(mine, between(everybodys, result))
         if (change && "changeSetId" in change) steps.set(change.changeSetId, stepTo(result))
+        model.settle(everybodys, result)
         share(result)
-        model.know(names, result, result)
-        if (model.request) {
-          model.request.copy = taking(model.request.copy, names, result)
-          model.request.base = taking(model.request.base, names, result)
-        }
+        if (!change) return
+        model.learn(model.undo)
+        if (model.request) model.request.copy = model.request.base
       },
       async raise() {
         const user = who()
         const model = models[user]!
         if (between(model.draft, model.base).size === 0) return
         await (await server.draft(user)).settled()
-        model.request = { copy: model.draft, base: model.base, since: none, upTo: nextStepTime() }
+        model.raise(nextStepTime())
       },
       async approve() {
         const user = who()
@@ -296,13 +291,12 @@ test.each(sequences)(
         const change = await publish(await server.copy(user, upTo), choices, note)
         const mine = between(request.copy, request.base)
         const result = taking(everybodys, mine, request.copy)
-        const changed = between(everybodys, result)
         const id = change && "changeSetId" in change ? change.changeSetId : ""
         const [added, removed] = [without(result, everybodys), without(everybodys, result)]
         steps.set(id, { added, removed })
         merged = { id, author: user, added, removed, isUndone: false, isRestored: false }
         everybodys = result
-        model.know(union(changed, mine), result, taking(result, request.since, model.draft))
+        model.learn(request.steps)
         model.request = undefined
       },
       async revert() {
@@ -326,16 +320,28 @@ test.each(sequences)(
       async restore() {
         if (!merged?.isUndone || merged.isRestored) return
         const entry = (await server.shared()).history.get(merged.id)!
+        const others = [...(await server.shared()).history.since("redo", entry)].map(each => each.entry)
+        const since = union(...others.flatMap(({ set }) => Object.values(steps.get(set.id) ?? {})))
         await restore(await server.draft(merged.author), entry, asUser(merged.author))
-        const names = union(merged.added, merged.removed)
-        models[merged.author]!.know(names, everybodys, merged.added)
+        const model = models[merged.author]!
+        const mine = between(model.draft, model.base)
+        model.settle(everybodys, taking(everybodys, mine, model.draft))
+        const newer = union(since, between(model.draft, everybodys))
+        const restored = taking(
+          model.draft,
+          without(union(merged.added, merged.removed), newer),
+          merged.added,
+        )
+        const changed = between(model.draft, restored)
+        if (changed.size > 0) model.edit(changed)
         merged.isRestored = true
       },
       async discard() {
         if (random() < 0.7) return
         const user = who()
         await discard(await server.draft(user), asUser(user))
-        models[user]!.know(new Set(universe), everybodys, everybodys)
+        const model = models[user]!
+        model.settle(everybodys, everybodys, [...model.undo, ...model.redo])
       },
       async restart() {
         // Else it is killed.

@@ -14,7 +14,8 @@ import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
 import { sourceOf, typeSource } from "../testTyping.ts"
 import { parseWithComments } from "../texts/readWithComments.ts"
-import { publish, pull, restore } from "./exchange.ts"
+import { publish, pull } from "./exchange.ts"
+import { restore } from "./restore.ts"
 import { newTeamStore } from "./testDraftStore.ts"
 
 const user = (id: string) => ({ id, name: id, email: "", isAdministrator: false })

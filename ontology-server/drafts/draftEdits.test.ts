@@ -10,10 +10,15 @@ import { citationClass, offeredAnnotationProperties } from "../owl/vocabulary.ts
 import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
-import { discard, publish, pull, restore } from "./exchange.ts"
+import { discard, publish, pull } from "./exchange.ts"
+import { restore } from "./restore.ts"
 import { mia, newDraftStore, olga } from "./testDraftStore.ts"
 
 const x = (name: string) => `http://x#${name}`
+
+function unlessRefused(error: unknown): void {
+  if (!(error instanceof Refusal)) throw error
+}
 
 /** In any order, also within an axiom where that means nothing. */
 const textOf = (axiom: unknown) =>
@@ -61,7 +66,7 @@ test.each([5, 15, 24, 127, 128])(
         else await applyOps(open, [readOp(new Fields(randomEdit(oneOf)))], user)
       } catch (error) {
         // Many edits make no sense.
-        if (!(error instanceof Refusal)) throw error
+        unlessRefused(error)
       }
     }
     const everything = async () => {
@@ -98,7 +103,8 @@ test.each([5, 15, 24, 127, 128])(
         const type = entry.undone.size > 0 ? "redo" : "undo"
         const later = await open.changesSince(type, entry)
         await open.step(type, entry, await open.contentOf(entry), { user: olga, later })
-        if (random() < 0.5) await restore(await server.draft(), entry, mia)
+        // Others have changed the same since.
+        if (random() < 0.5) await restore(await server.draft(), entry, mia).catch(unlessRefused)
       },
       async () => {
         if (random() < 0.3) await discard(await server.draft(), mia)
@@ -170,36 +176,18 @@ test.each([
   expect(await redos(restart())).toEqual(["Change label of A"])
 })
 
-test.each([
-  [
-    "the bare name of what was deleted",
-    [
-      { type: "addSubClassOf", iri: x("A"), target: x("B") },
-      { type: "deleteClass", iri: x("B") },
-    ],
-  ],
-  [
-    "an earlier value beside the published one",
-    ["a", "b", "c"].map(label => ({ type: "updateClassLabel", iri: x("A"), label })),
-  ],
-])("undo in a draft does not bring back %s after its author has published", async (_, ops) => {
-  const restart = await newDraftStore(...[..."ABCD"].map(name => `Declaration(Class(<${x(name)}>))`))
+test("undo in a draft brings nothing back that its author has published", async () => {
+  const restart = await newDraftStore(...[..."AB"].map(name => `Declaration(Class(<${x(name)}>))`))
   const server = restart()
   const draft = await server.draft()
-  const disjoint = { iri: x("C"), target: x("D") }
-  for (const op of [
-    { type: "addDisjointWith", ...disjoint },
-    ...ops,
-    { type: "deleteDisjointWith", ...disjoint },
-  ])
-    await applyOps(draft, [readOp(new Fields(op))], mia)
+  const edit = (op: object) => applyOps(draft, [readOp(new Fields(op))], mia)
+  await edit({ type: "addSubClassOf", iri: x("A"), target: x("B") })
+  await edit({ type: "deleteClass", iri: x("B") })
+  for (const label of ["a", "b", "c"]) await edit({ type: "updateClassLabel", iri: x("A"), label })
   await publish(draft, new Map(), { author: mia, label: "Publish", isByAuthor: true })
-  const undos = async ({ draft }: typeof server) =>
-    (await draft()).history.nextUndos(9).map(({ set }) => set.label)
-  const left = ["Delete disjoint class of C", "Add disjoint class to C"]
-  expect(await undos(server)).toEqual(left)
+  expect((await server.draft()).history.nextUndos(9)).toEqual([])
   await server.close()
-  expect(await undos(restart())).toEqual(left)
+  expect((await restart().draft()).history.nextUndos(9)).toEqual([])
 })
 
 test("a citation comes back with the pull request that had it", async () => {

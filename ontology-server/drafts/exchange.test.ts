@@ -3,10 +3,12 @@ import { nextStepTime } from "../changes/stepTime.ts"
 import type { Choice, Choices } from "../comparing/settle.ts"
 import type { Axiom } from "../owl/axioms.ts"
 import { rdfs } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
 import { keepLogsShort } from "../testShortLogs.ts"
-import { discard, publish, pull, restore } from "./exchange.ts"
+import { discard, publish, pull } from "./exchange.ts"
+import { restore } from "./restore.ts"
 import { between, DraftModel, type Names, none, shared, taking, union, without } from "./testDraftModel.ts"
 import { mia, newDraftStore, olga } from "./testDraftStore.ts"
 
@@ -39,7 +41,7 @@ class Model extends DraftModel {
   merged: Merged | undefined
 
   /** Which classes need a choice, and what becomes of both sides. */
-  settle(mine: Names, base: Names, choices: Choices) {
+  settled(mine: Names, base: Names, choices: Choices) {
     const conflicts: string[] = []
     let merged = this.shared
     for (const entity of entities) {
@@ -56,6 +58,13 @@ class Model extends DraftModel {
       if (choice === "both") merged = taking(merged, own, mine)
     }
     return { conflicts, merged }
+  }
+
+  pull(choices: Choices): void {
+    const { conflicts, merged } = this.settled(this.draft, this.base, choices)
+    const isDecided = ({ names }: { readonly names: Names }) =>
+      [...names].some(name => conflicts.includes(entityOf(name)))
+    this.settle(this.shared, merged, [...this.undo, ...this.redo].filter(isDecided))
   }
 
   /** Others see something else; `changed` may have been changed and changed back. */
@@ -99,9 +108,7 @@ test.each([[1], [17], [22], [109], [1018], [2, "while the log is packed"]])(
       async edit() {
         const names = some()
         await toggle(await server.draft(), names)
-        model.change(names)
-        model.undo.push(names)
-        model.redo = []
+        model.edit(names)
       },
       async undo() {
         const step = model.undo.pop()
@@ -111,7 +118,7 @@ test.each([[1], [17], [22], [109], [1018], [2, "while the log is packed"]])(
         if (!next || !step) return
         const { skipped } = await open.step("undo", next, await open.contentOf(next), { user: mia })
         expect(skipped).toEqual([])
-        model.change(step)
+        model.change(step.names)
         model.redo.push(step)
       },
       async redo() {
@@ -122,37 +129,30 @@ test.each([[1], [17], [22], [109], [1018], [2, "while the log is packed"]])(
         if (!next || !step) return
         const { skipped } = await open.step("redo", next, await open.contentOf(next), { user: mia })
         expect(skipped).toEqual([])
-        model.change(step)
+        model.change(step.names)
         model.undo.push(step)
       },
       async pull() {
         const chosen = choices()
         await pull(await server.draft(), chosen, mia)
-        const theirs = between(model.shared, model.base)
-        const mine = between(model.draft, model.base)
-        const touched = new Set([...without(theirs, mine), ...shared(theirs, mine)].map(entityOf))
-        const really = new Set([...without(theirs, mine)].map(entityOf))
-        const names = union(theirs, new Set([...mine].filter(name => really.has(entityOf(name)))))
-        expect(touched.size).toBeGreaterThanOrEqual(really.size)
-        model.know(names, model.shared, model.settle(model.draft, model.base, chosen).merged)
+        model.pull(chosen)
       },
       async publish() {
         const chosen = choices()
-        await publish(await server.draft(), chosen, { author: mia, label: "Publish", isByAuthor: true })
-        const { merged } = model.settle(model.draft, model.base, chosen)
-        const names = union(between(model.draft, model.base), between(model.shared, merged))
+        const note = { author: mia, label: "Publish", isByAuthor: true }
+        const change = await publish(await server.draft(), chosen, note)
+        const { conflicts, merged } = model.settled(model.draft, model.base, chosen)
+        // What its author gives up goes from the draft as well.
+        if (conflicts.some(entity => chosen.get(`http://x#${entity}`) === "theirs")) model.pull(chosen)
         model.share(merged)
-        model.know(names, merged, merged)
-        const { request } = model
-        if (request) {
-          request.copy = taking(request.copy, names, merged)
-          request.base = taking(request.base, names, merged)
-        }
+        if (!change) return
+        model.learn(model.undo)
+        if (model.request) model.request.copy = model.request.base
       },
       async raise() {
         if (between(model.draft, model.base).size === 0) return
         await (await server.draft()).settled()
-        model.request = { copy: model.draft, base: model.base, since: none, upTo: nextStepTime() }
+        model.raise(nextStepTime())
       },
       async approve() {
         const { request } = model
@@ -164,17 +164,14 @@ test.each([[1], [17], [22], [109], [1018], [2, "while the log is packed"]])(
         expect(namesIn(copy)).toEqual(request.copy)
         const note = { author: mia, label: "Approve", isByAuthor: false, upTo, request: "r" }
         const change = await publish(copy, chosen, note)
-        const { merged } = model.settle(request.copy, request.base, chosen)
+        const { merged, conflicts } = model.settled(request.copy, request.base, chosen)
         const changed = between(model.shared, merged)
-        const alike = [...between(request.copy, request.base)].filter(
-          name => merged.has(name) === request.copy.has(name),
-        )
-        const names = union(changed, new Set(alike))
         const id = change && "changeSetId" in change ? change.changeSetId : ""
         const stated = shared(merged, changed)
         model.merged = { id, changed, stated, isUndone: false, isRestored: false, since: none }
         model.shared = merged
-        model.know(names, merged, taking(merged, request.since, model.draft))
+        const declined = conflicts.filter(entity => chosen.get(`http://x#${entity}`) === "theirs")
+        model.learn(request.steps, name => declined.includes(entityOf(name)))
         model.request = undefined
       },
       /** Takes what was approved out again, or puts it back. */
@@ -195,14 +192,28 @@ test.each([[1], [17], [22], [109], [1018], [2, "while the log is packed"]])(
         const { merged } = model
         if (!merged?.isUndone || merged.isRestored) return
         const entry = (await server.shared()).history.get(merged.id)!
-        await restore(await server.draft(), entry, mia)
-        model.know(merged.changed, model.shared, merged.stated)
+        const refusal = await restore(await server.draft(), entry, mia).catch(error => error)
+        // What the author has changed since is newer; who has changed what others have changed, too, pulls first.
+        const touched = new Set([...merged.changed].map(entityOf))
+        const mine = { get: () => "mine" as const }
+        const { conflicts } = model.settled(model.draft, model.base, mine)
+        if (conflicts.some(entity => !touched.has(entity))) return expect(refusal).toBeInstanceOf(Refusal)
+        model.pull(mine)
+        const newer = union(merged.since, between(model.draft, model.shared))
+        const restored = new Set(
+          [...merged.changed].filter(name => {
+            const alike = [...merged.changed].filter(other => entityOf(other) === entityOf(name))
+            return !alike.some(other => newer.has(other))
+          }),
+        )
+        if (restored.size === 0 && merged.changed.size > 0) return expect(refusal).toBeInstanceOf(Refusal)
+        if (restored.size > 0) model.edit(restored)
         merged.isRestored = true
       },
       async discard() {
         if (random() < 0.7) return
         await discard(await server.draft(), mia)
-        model.know(new Set(universe), model.shared, model.shared)
+        model.settle(model.shared, model.shared, [...model.undo, ...model.redo])
       },
       async restart() {
         await server.close()

@@ -1,12 +1,11 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { ChangePart, ChangeSet, Publication, Renames } from "../changes/ChangeSet.ts"
-import { changesIn } from "../changes/LoggedContent.ts"
-import { opposite } from "../changes/makeChanges.ts"
-import { axiomsOf, type NumberedChanges, numbered, statesIn } from "../changes/numberedChanges.ts"
+import { declaredIn, opposite } from "../changes/makeChanges.ts"
+import type { NumberedChanges } from "../changes/numberedChanges.ts"
 import { followRenames, type NamesInTurn, renamesOf } from "../changes/renames.ts"
 import { nextStepTime } from "../changes/stepTime.ts"
-import { underLaterNames } from "../changes/underLaterNames.ts"
-import { type Difference, isAny } from "../comparing/compare.ts"
+import type { Difference } from "../comparing/compare.ts"
+import type { Item } from "../comparing/itemOf.ts"
 import {
   between,
   type Naming,
@@ -14,11 +13,10 @@ import {
   type SidesUnderOneName,
   underOneName,
 } from "../comparing/oneName.ts"
-import { type Choices, settle, statedByOne } from "../comparing/settle.ts"
+import { type Choices, settle } from "../comparing/settle.ts"
 import { changesOf } from "../indexes/OntologyHeader.ts"
-import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import { whileUnchanged } from "../owl/Ontology.ts"
-import { Refusal } from "../Refusal.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { atOnce, inSlices, type Steps } from "../timeSlices.ts"
@@ -45,13 +43,13 @@ interface PublishingNote extends Pick<Publication, "request" | "reviewer" | "not
 
 /** A private draft, or the copy of one that belongs to a pull request, beside the ontology that everybody shares. */
 export function besideShared(draft: Draft, choices?: Choices): ComparedDraft {
-  const { shared, mine, theirs, version, learned } = draft.base
+  const { shared, mine, theirs } = draft.base
   // Two classes of which the same is said can swap their names without any change.
   const own = mine.size > 0 ? ownNames(draft) : []
   const namings = namingsOf(
     { ontology: draft.ontology, changed: mine },
     { ontology: shared.ontology, changed: theirs },
-    { mine: own, theirs: shared.history.namesSince(version, learned) },
+    { mine: own, theirs: draft.base.othersNames },
     choices,
     entity => shared.history.hasComeBack(entity),
   )
@@ -59,7 +57,7 @@ export function besideShared(draft: Draft, choices?: Choices): ComparedDraft {
   const state = `${draft.base.state} ${JSON.stringify(namings)}`
   const kept = latestSides.get(draft)
   if (kept?.state === state) return { draft, shared, mine, theirs, sides: kept.sides }
-  const sides = underOneName(draft.ontology, shared.ontology, { mine, theirs }, namings, own)
+  const sides = underOneName(draft.ontology, shared.ontology, { mine, theirs }, namings)
   latestSides.set(draft, { state, sides })
   return { draft, shared, mine, theirs, sides }
 }
@@ -68,7 +66,7 @@ export function besideShared(draft: Draft, choices?: Choices): ComparedDraft {
 const latestSides = new WeakMap<Draft, { readonly state: string; readonly sides: SidesUnderOneName }>()
 
 /** All names of what the author of a draft has renamed, as far as that is not taken back or known to everybody. */
-function ownNames(draft: Draft): readonly NamesInTurn[] {
+export function ownNames(draft: Draft): readonly NamesInTurn[] {
   const { steps } = draft.base
   const { table } = draft.ontology
   const renamesLeftIn = ({ set }: HistoryEntry): Renames => {
@@ -138,27 +136,28 @@ export async function publish(
   { author, label, isByAuthor, upTo, ...about }: PublishingNote,
 ): Promise<AppliedChange | Undecided | undefined> {
   const { shared } = draft.base
-  // The names that its author has chosen hold in the draft as well.
-  if (isByAuthor && besideShared(draft).sides) {
-    const pulled = await pull(draft, choices, author)
-    if (pulled && "conflicts" in pulled) return pulled
-  }
   const workOut = patiently()
-  let published: Publishing | Undecided
-  let { state } = draft.base
-  do {
+  let published: Publishing
+  for (;;) {
     // What a kill could still take away from the draft must not be public, and nothing is published twice.
     do {
       await draft.settled()
       await draft.catchUp()
     } while (draft.base.unlearned.length > 0)
     if (isByAuthor && draft.base.mine.size === 0) return undefined
-    state = draft.base.state
-    published = await workOut(publishing(draft, choices, isByAuthor))
-  } while (draft.base.state !== state)
-  if ("conflicts" in published) return published
+    const { state } = draft.base
+    const workedOut = await workOut(publishing(draft, choices))
+    if (draft.base.state !== state) continue
+    if ("conflicts" in workedOut) return workedOut
+    published = workedOut
+    if (!isByAuthor || published.declined.length === 0) break
+    // What its author gives up goes from the draft as well.
+    const pulled = await pull(draft, choices, author)
+    if (pulled && "conflicts" in pulled) return pulled
+  }
+  const { changes, declined, revived } = published
   const parts = ownParts(draft)
-  return shared.commit(published.changes, {
+  return shared.commit(changes, {
     user: author,
     label,
     operations: parts.flatMap(({ operations }) => operations),
@@ -171,9 +170,8 @@ export async function publish(
       author: author.id,
       upTo: upTo ?? nextStepTime(),
       labels: parts.map(part => part.label),
-      also: published.also,
-      ...(published.named.length > 0 && { named: published.named }),
-      ...(published.kept.length > 0 && { kept: published.kept }),
+      declined,
+      ...(revived.length > 0 && { revived }),
     },
   })
 }
@@ -181,14 +179,12 @@ export async function publish(
 interface Publishing {
   /** For the shared ontology. */
   readonly changes: AxiomChanges
-  /** What the draft takes over though nothing changes there: it is public already, or its author has chosen what is. */
-  readonly also: AxiomChanges
   /** What both call otherwise than before. */
   readonly renames: Renames
-  /** All names of whatever somebody has renamed. */
-  readonly named: readonly string[]
-  /** What the draft says of them otherwise than it knows then. */
-  readonly kept: readonly Axiom[]
+  /** What stays as the others have it, by all of its names. */
+  readonly declined: readonly Item[]
+  /** What others have deleted and the draft has kept, by their names. Should they take that back, it is the same. */
+  readonly revived: readonly Iri[]
 }
 
 /** New names for the shared ontology. */
@@ -196,46 +192,62 @@ function newNames(namings: readonly Naming[]): Renames {
   return namings.flatMap(({ theirs, name }) => (theirs === name ? [] : [[theirs, name] as const]))
 }
 
-function* publishing(draft: Draft, choices: Choices, isByAuthor: boolean): Steps<Publishing | Undecided> {
-  const { shared, steps } = draft.base
+function* publishing(draft: Draft, choices: Choices): Steps<Publishing | Undecided> {
+  const { shared } = draft.base
   const compared = besideShared(draft, choices)
-  const sides = sidesOf(compared)
-  const { mine, theirs, namings, isNaming } = sides
+  const { namings, moved } = sidesOf(compared)
   const differences = yield* metDifferences(compared)
-  let changes = (yield* settle(differences, choices))?.forTheirs
-  if (!changes) return undecided(differences)
-  const changed = yield* numbersOf(draft, changes)
-  const also: { added: Axiom[]; removed: Axiom[] } = { added: [], removed: [] }
-  const takeOver = (node: number, isStated: boolean) =>
-    also[isStated ? "added" : "removed"].push(draft.ontology.read(node))
-  /** What the draft knows since about renamed entities. */
-  const known = new Map([...changed].filter(isNaming).map(node => [node, !theirs.ontology.isStated(node)]))
-  for (const node of mine.changed) {
+  const settlement = yield* settle(differences, choices)
+  if (!settlement) return undecided(differences)
+  const own = ownNames(draft)
+  const declined = decidedIn(differences, own, item => choices.get(item) === "theirs")
+  let changes = settlement.forTheirs
+  if (namings.length > 0)
+    changes = opposite(changesOf(shared.ontology, between(moved.theirs, yield* numbersOf(draft, changes))))
+  const [added, removed] = [declaredIn(changes.added), declaredIn(changes.removed)]
+  const isCarriedOut = ([, name]: Renames[number]) =>
+    added.includes(name) || (shared.ontology.kindsOf(name).length > 0 && !removed.includes(name))
+  const revived = yield* keptIn(draft, own, added)
+  const renames = new Map([...newNames(namings).filter(isCarriedOut), ...revived])
+  return {
+    changes,
+    renames: [...renames].filter(([former, name]) => former !== name),
+    declined: [...declined],
+    revived: revived.map(([name]) => name),
+  }
+}
+
+/** What others have deleted of the entities that a draft states, by the last names that they gave, and those that the draft gives. */
+function* keptIn({ base }: Draft, own: readonly NamesInTurn[], entities: readonly Iri[]): Steps<Renames> {
+  const { ontology, history } = base.shared
+  const ownTurns = new Map(own.map(names => [names.at(-1)!, names]))
+  const theirs = new Map(base.othersNames.map(names => [names[0]!, names.at(-1)!]))
+  const kept: (readonly [Iri, Iri])[] = []
+  for (const name of entities) {
     yield
-    if (changed.has(node)) continue
-    const isPublic = theirs.ontology.isStated(node)
-    // What a reviewer has decided against stays in the draft.
-    const isTakenOver = isByAuthor || isPublic === mine.ontology.isStated(node)
-    if (!isTakenOver) continue
-    if (isNaming(node)) known.set(node, isPublic)
-    else takeOver(node, isPublic)
+    const former = (ownTurns.get(name) ?? [name]).find(
+      each => history.tellsOfEnd(each) || history.irisOf(each).length > 1,
+    )
+    const last = former && (theirs.get(former) ?? former)
+    if (last && ontology.kindsOf(last).length === 0) kept.push([last, name])
   }
-  const kept: Axiom[] = []
-  if (namings.length > 0) {
-    changes = opposite(changesOf(shared.ontology, between(sides.moved.theirs, changed)))
-    const heard = sides.knowing(known, steps.axioms())
-    // Its author has given a name to something else, which would then be there twice.
-    if (!heard)
-      throw new Refusal(
-        "conflict",
-        "Others and the author have renamed the same otherwise. Ask the author to pull first.",
-      )
-    for (const [node, isStated] of heard) {
-      takeOver(node, isStated)
-      if (draft.ontology.isStated(node) !== isStated) kept.push(draft.ontology.read(node))
-    }
+  return kept
+}
+
+/** What people have decided about in conflicts, by all names that it has had in the draft, or has. */
+function decidedIn(
+  differences: readonly Difference[],
+  own: readonly NamesInTurn[],
+  isMeant: (item: Item) => boolean = () => true,
+): ReadonlySet<Item> {
+  const decided = new Set<Item>()
+  for (const { item, isConflict, naming } of differences) {
+    if (!isConflict || !isMeant(item)) continue
+    const names = [item, ...(naming ? [naming.former, naming.mine, naming.theirs] : [])]
+    const others = own.filter(turns => names.includes(turns.at(-1)!)).flat()
+    for (const name of [...names, ...others]) decided.add(name)
   }
-  return { changes, also, kept, renames: newNames(namings), named: sides.names }
+  return decided
 }
 
 function* numbersOf({ ontology }: OpenOntology, { added, removed }: AxiomChanges): Steps<Set<number>> {
@@ -267,40 +279,17 @@ export async function pull(
 }
 
 function* pulling(draft: Draft, choices: Choices): Steps<Settling | Undecided> {
-  const { theirs, mine, steps } = draft.base
   const compared = besideShared(draft, choices)
-  const sides = sidesOf(compared)
+  const { namings, moved } = sidesOf(compared)
   const differences = yield* metDifferences(compared)
   const settlement = yield* settle(differences, choices)
   if (!settlement) return undecided(differences)
-  const changes = settlement.forMine
-  const { table } = draft.ontology
-  const numberOf = (axiom: Axiom) => table.find(axiom)
-  const settled = new Set(theirs)
-  const wanted = new Set<number>()
-  const changed = new Set([...changes.added, ...changes.removed].map(numberOf))
-  for (const difference of differences) {
-    yield
-    if (!isAny(difference.theirs)) continue
-    for (const node of Object.values(statedByOne(difference)).flat().map(numberOf)) {
-      settled.add(node)
-      // One side states it and the other does not: the draft keeps its own word unless it changes that.
-      if (!changed.has(node)) wanted.add(node)
-    }
-  }
-  if (sides.namings.length === 0) return { settled, wanted }
   // What will differ from the shared ontology is what could be published now.
-  const own = between(sides.moved.theirs, yield* numbersOf(draft, settlement.forTheirs))
-  for (const node of between(own, mine)) settled.add(node)
-  // Names change all together: else somebody could take back one half.
-  const isRenaming = [...settled].some(sides.isNaming)
-  if (isRenaming)
-    for (const node of [...mine, ...own, ...steps.axioms()]) if (sides.isNaming(node)) settled.add(node)
-  return {
-    settled,
-    wanted: new Set([...settled].filter(node => own.has(node))),
-    ...(isRenaming && { renames: newNames(sides.namings) }),
-  }
+  const own = between(moved.theirs, yield* numbersOf(draft, settlement.forTheirs))
+  const names = ownNames(draft)
+  const kept = yield* keptIn(draft, names, declaredIn(settlement.forTheirs.added))
+  const renames = [...new Map([...newNames(namings), ...kept])].filter(([former, name]) => former !== name)
+  return { own, decided: decidedIn(differences, names), renames }
 }
 
 function undecided(differences: readonly Difference[]): Undecided {
@@ -309,45 +298,6 @@ function undecided(differences: readonly Difference[]): Undecided {
 
 /** Forgets all that its author has done in a draft. */
 export async function discard(draft: Draft, user: ChangeSet["user"]): Promise<AppliedChange | undefined> {
-  const { mine, theirs, steps } = draft.base
-  const settled = () => new Set([...mine, ...theirs, ...steps.axioms()])
-  return draft.settle(() => ({ settled: settled(), wanted: new Set() }), { user, label: "Discard draft" })
-}
-
-/** Makes changes that were published, and taken out again, once more in a draft: they are its own again. */
-export async function restore(
-  draft: Draft,
-  merged: HistoryEntry,
-  user: ChangeSet["user"],
-): Promise<AppliedChange | undefined> {
-  const base = draft.base
-  const { ontology, history } = base.shared
-  const numbers = await base.shared.numbersIn(merged)
-  const { label, parts, publishes } = merged.set
-  const since = history.namesSince(Date.parse(merged.set.time))
-  const later = (await base.shared.changesSince("redo", merged)).flatMap(changesIn)
-  const restoring = (): Settling => {
-    const renames = renamesOf(merged.set)
-    let restored = statesIn(numbers)
-    if (renames.length + since.length > 0) {
-      // Whatever the draft says of a renamed entity by now comes along.
-      const content = numbers.map(changes => axiomsOf(ontology.table, changes))
-      const named = underLaterNames(draft.ontology, { renames, since, isBack: false }, content, later)
-      if (named.isTaken)
-        throw new Refusal(
-          "conflict",
-          "These changes rename something, and others have used one of the names since. Make them again by hand.",
-        )
-      const followed = [named.renaming, ...content.map(named.follow)]
-      restored = statesIn(followed.map(changes => numbered(ontology.table, changes)))
-    }
-    const statesNow = new Map([...restored.keys()].map(node => [node, ontology.isStated(node)]))
-    return { ...base.knowing(statesNow, (node, isStated) => restored.get(node) !== isStated), renames }
-  }
-  return draft.settle(restoring, {
-    user,
-    label: `Restore ${label}`,
-    operations: parts.flatMap(({ operations }) => operations),
-    ...(publishes?.request !== undefined && { restores: publishes.request }),
-  })
+  const dropped = () => draft.base.steps.parts()
+  return draft.settle(() => ({ own: new Set(), dropped: dropped() }), { user, label: "Discard draft" })
 }

@@ -102,13 +102,23 @@ export function taken(from: Said, to: Said, state: Said): Said {
   return { names, texts }
 }
 
-/** What a draft knows after some of it was published: all in which both agree. */
+/** What a draft knows after it was published: all that its author said of an entity, or nothing when a reviewer has decided otherwise. */
 export function learned(base: Said, mine: Said, published: Said): Said {
   const names = new Map(base.names)
-  for (const [entity, name] of mine.names) if (published.names.get(entity) === name) names.set(entity, name)
   const texts = new Set(base.texts)
-  for (const text of new Set([...base.texts, ...mine.texts, ...published.texts])) {
-    if (mine.texts.has(text) !== published.texts.has(text)) continue
+  const changed = [...new Set([...base.texts, ...mine.texts])].filter(
+    text => base.texts.has(text) !== mine.texts.has(text),
+  )
+  const declined = new Set(
+    changed
+      .filter(text => !isFree(text) && mine.texts.has(text) !== published.texts.has(text))
+      .map(subjectOf),
+  )
+  for (const [entity, name] of mine.names)
+    if (name !== base.names.get(entity) && name !== published.names.get(entity)) declined.add(entity)
+  for (const [entity, name] of mine.names) if (!declined.has(entity)) names.set(entity, name)
+  for (const text of changed) {
+    if (!isFree(text) && declined.has(subjectOf(text))) continue
     if (mine.texts.has(text)) texts.add(text)
     else texts.delete(text)
   }

@@ -11,7 +11,8 @@ import type { OpenOntology } from "../store/OpenOntology.ts"
 import { axiomsIn } from "../testAxioms.ts"
 import { atOnce } from "../timeSlices.ts"
 import { pullAnalysis } from "./draftRecords.ts"
-import { besideShared, publish, pull, restore } from "./exchange.ts"
+import { besideShared, publish, pull } from "./exchange.ts"
+import { restore } from "./restore.ts"
 import { mia, newDraftStore, olga } from "./testDraftStore.ts"
 
 const x = (name: string) => `http://x#${name}`
@@ -166,27 +167,26 @@ test("a renamed class that others delete, and then take that back, is there once
   }
 })
 
-test("a reviewer cannot bring a class twice into a draft that has given its old name to another one", async () => {
-  const server = await newServer()
-  const [draft, shared] = [await server.draft(), await server.shared()]
-  for (const make of [rename("A", "R"), rename("B", "A")]) await make(draft, mia)
-  await rename("A", "S")(shared, olga)
-  await draft.settled()
-  const upTo = nextStepTime()
-  const copy = await server.copy(upTo)
-  const approve = (choice: Choice) =>
-    publish(
-      copy,
-      { get: () => choice },
-      { author: mia, label: "Approve", isByAuthor: false, upTo, request: upTo },
-    )
-  await expect(approve("theirs")).rejects.toThrow("Ask the author to pull first.")
-  expect(said(shared)).toBe("B S U U<S")
-  await approve("mine")
-  expect(said(shared)).toBe("A R U U<R")
-  await draft.catchUp()
-  expect(said(draft)).toBe(said(shared))
-})
+test.each(["mine", "theirs"] as const)(
+  "a reviewer decides about the names of a class whose old one its author has given to another one (%s)",
+  async choice => {
+    const server = await newServer()
+    const [draft, shared] = [await server.draft(), await server.shared()]
+    for (const make of [rename("A", "R"), rename("B", "A")]) await make(draft, mia)
+    await rename("A", "S")(shared, olga)
+    await draft.settled()
+    const upTo = nextStepTime()
+    const note = { author: mia, label: "Approve", isByAuthor: false, upTo, request: upTo }
+    const chosen = { get: () => choice }
+    await publish(await server.copy(upTo), chosen, note)
+    const name = choice === "mine" ? "R" : "S"
+    expect(said(shared)).toBe(`A ${name} U U<${name}`)
+    await draft.catchUp()
+    expect(said(draft)).toBe("A R U U<R")
+    await pull(draft, chosen, mia)
+    expect(said(draft)).toBe(said(shared))
+  },
+)
 
 test("exchanged names are taken back and made again only as long as nobody else uses them", async () => {
   const server = await newServer()
@@ -211,7 +211,7 @@ test("exchanged names are taken back and made again only as long as nobody else 
   expect(said(shared)).toBe("A B U U<A")
   await create("New", "A")(shared, olga)
   await draft.catchUp()
-  await expect(restore(draft, approved(), mia)).rejects.toThrow("others have used one of the names since")
+  await expect(restore(draft, approved(), mia)).rejects.toThrow("The old name is in use again.")
   expect(said(draft)).toBe("A B New New<A U U<A")
 })
 

@@ -1,10 +1,10 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
-import type { Edit } from "../changes/ChangeSet.ts"
+import type { Edit, RecordedOperation } from "../changes/ChangeSet.ts"
 import { localName } from "../indexes/EntityIndex.ts"
 import { type Axiom, type AxiomChanges, type Iri, isOwlAxiom, type OwlAxiom } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { entityKinds } from "../owl/Ontology.ts"
-import { isStandardIri, offeredAnnotationProperties } from "../owl/vocabulary.ts"
+import { isStandardIri, offeredAnnotationProperties, owl } from "../owl/vocabulary.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import { outdated } from "../store/formerEntities.ts"
@@ -18,7 +18,7 @@ import { editRules, isEditType } from "./editRules.ts"
 import { isFullIri, newIri } from "./naming.ts"
 import { relateAllDisjoint } from "./relatingClasses.ts"
 import { refuseStale } from "./stating.ts"
-import { whoChanged } from "./whoChanged.ts"
+import { whoChanged, whoReplaced } from "./whoChanged.ts"
 
 /** So many are made before anybody notices. */
 const mostOps = 500
@@ -46,7 +46,11 @@ export async function applyOps(
   try {
     return await (isLarge ? commitLarge(open, { ops }, origin) : open.commitAll(editsOf(open, ops), origin))
   } catch (error) {
-    throw main ? whoChanged(open, main, error) : error
+    throw replaced && !/Annotation$/.test(replaced.type)
+      ? whoReplaced(open, replaced, error)
+      : main
+        ? whoChanged(open, main, error)
+        : error
   }
 }
 
@@ -78,6 +82,21 @@ function withAnnotationsOf(old: readonly Axiom[], { added, removed }: AxiomChang
   return { added: added.map(axiom => (isStatement(axiom) ? { ...axiom, annotations } : axiom)), removed }
 }
 
+/** What stands nowhere else is shown below owl:Thing, though nothing says so: there is nothing to take away. */
+function isOnlyShown(
+  { ontology, entities }: NamedOntology,
+  { type, iri, target, classIri }: EditOp,
+): boolean {
+  if (type === "removeClassAssertion")
+    return classIri === owl("Thing") && !ontology.hasAny("ClassAssertion", "individual", iri)
+  if (type !== "deleteSubClassOf" || target !== owl("Thing")) return false
+  const above = ontology.find("SubClassOf", "subClass", iri)
+  return (
+    entities.isTopLevel(ontology.table.findName(iri)) ||
+    above.every(({ superClass }) => typeof superClass !== "string")
+  )
+}
+
 /** The classes of which the page sends every pair as disjoint, which is one statement about all of them. */
 function allDisjoint(ops: readonly EditOp[]): readonly Iri[] | undefined {
   const isPair = ({ type, iri, target }: EditOp) =>
@@ -104,6 +123,8 @@ export function* editsOf(open: NamedOntology, ops: readonly EditOp[]): Generator
   }
   const replaced = replacedIn(ops)
   let old: readonly Axiom[] = []
+  /** What takes nothing away is no edit, but the history has to know that something was moved. */
+  let unsaid: readonly RecordedOperation[] = []
   for (const op of ops) {
     const rule: EditRule | undefined = isEditType(op.type) ? editRules[op.type] : undefined
     if (!rule) throw new Refusal("invalid", `There is no edit “${op.type}”.`)
@@ -112,23 +133,29 @@ export function* editsOf(open: NamedOntology, ops: readonly EditOp[]): Generator
     const value = rule.value?.(open, op)
     const changes = withAnnotationsOf(old, rule.changes(open, op))
     if (op === replaced) old = changes.removed
-    if (op === replaced && op.type === "deleteAnnotation" && old.length === 0) refuseStale()
+    const operations = [
+      ...unsaid,
+      {
+        operationType: op.type,
+        operationData: {
+          ...sentFields(op),
+          ...(op.type.startsWith("create") && { iri: subject.iri }),
+          ...(value !== undefined && { value }),
+        },
+      },
+    ]
+    unsaid = []
+    if (op === replaced && old.length === 0) {
+      if (!isOnlyShown(open, op)) refuseStale()
+      unsaid = operations
+    }
     const title = op === replaced ? changeTitle(op) : rule.title
     yield {
       label: `${title} ${subject.name}`,
       changes,
       // Undone alone, either half would leave something that nobody has made.
       isContinuation: replaced !== undefined && ops.indexOf(op) > ops.indexOf(replaced),
-      operations: [
-        {
-          operationType: op.type,
-          operationData: {
-            ...sentFields(op),
-            ...(op.type.startsWith("create") && { iri: subject.iri }),
-            ...(value !== undefined && { value }),
-          },
-        },
-      ],
+      operations,
     }
   }
 }

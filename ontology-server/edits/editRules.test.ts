@@ -964,6 +964,9 @@ test.each<[before: string, after: string, ops: Record<string, string>[]]>([
     ...after.split("\n").map(axiom => `+ ${annotated(axiom)}`),
     `- ${annotated(before)}`,
   ])
+  // Whoever still sees what was there before hears of it, and adds nothing beside it.
+  if (!/^(Declaration|AnnotationAssertion)/.test(after))
+    await expect(edit(...ops)).rejects.toThrow("meanwhile")
 })
 
 test("who edits an annotation that others have changed meanwhile hears of it, and can replace that", async () => {

@@ -2,6 +2,7 @@ import { annotationRecord } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
 import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { Annotation } from "../owl/axioms.ts"
+import { owl } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import { outdated } from "../store/formerEntities.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -64,4 +65,46 @@ export function whoChanged(
       now: { literal: record },
     },
   )
+}
+
+/** The same for any other statement that was to be replaced: somebody has put something else in its place, or deleted it. */
+export function whoReplaced(open: OpenOntology, { type, iri, ...op }: EditOp, error: unknown): unknown {
+  if (!(error instanceof Refusal && error.extra.outdated)) return error
+  const adding = type.replace(/^(delete|remove)/, "add")
+  let now: Partial<EditOp> | undefined = op
+  let by: string | undefined
+  for (const { set, undone } of [...open.history.about(iri)].reverse()) {
+    const edits = set.parts
+      .filter((_, part) => !undone.has(part))
+      .flatMap(({ operations }) => operations)
+      .map(({ operationType, operationData }): Partial<EditOp> => ({ ...operationData, type: operationType }))
+      .filter(edit => edit.iri === iri)
+    const next = edits.find(edit => edit.type === adding)
+    const isIt = (edit: Partial<EditOp>) => edit.type === type && now !== undefined && saysSame(edit, now)
+    // Nothing has said that it was at the top, so nobody had to take that away.
+    if (!edits.some(isIt) && !(next && isTop(now))) continue
+    now = next
+    by = set.user.name
+  }
+  if (by === undefined) return error
+  const refusal = (text: string) => new Refusal("conflict", `${by} ${text}`, outdated)
+  if (!now) return refusal("deleted this meanwhile.")
+  const other = now.target || now.classIri
+  const shown = other ? open.names.label(other) : now.value
+  return type === "deleteSubClassOf"
+    ? refusal(`moved this below “${shown}” meanwhile.`)
+    : refusal(`changed this meanwhile. It now says “${shown}”. Open it again to change that.`)
+}
+
+function saysSame(one: Partial<EditOp>, other: Partial<EditOp>): boolean {
+  const fields = ["target", "classIri", "property", "restrictionType", "cardinality", "axiomType"] as const
+  return (
+    fields.every(field => (one[field] ?? "") === (other[field] ?? "")) &&
+    // Beside a target it is only how people read that.
+    (one.target || one.classIri ? true : one.value === other.value)
+  )
+}
+
+function isTop(op: Partial<EditOp> | undefined): boolean {
+  return op?.target === owl("Thing") || op?.classIri === owl("Thing")
 }

@@ -122,9 +122,13 @@ export function draftRoutes(router: Router, services: Services): void {
     const choices = query.flag("force", false)
       ? keepsDraft
       : publishingChoices(query.flag("merge", false) ? body : undefined)
-    const { result } = await withImporters(services, shared, user, () =>
-      publish(draft, choices, { author: user, label, isByAuthor: true }),
-    )
+    const [{ result }, taken] = await noting(draft, async () => {
+      const published = await withImporters(services, shared, user, () =>
+        publish(draft, choices, { author: user, label, isByAuthor: true }),
+      )
+      await draft.catchUp()
+      return published
+    })
     if (result && "conflicts" in result) {
       const changers = await changersOf(
         draft,
@@ -139,7 +143,6 @@ export function draftRoutes(router: Router, services: Services): void {
         ),
       })
     }
-    const taken = await noting(draft, () => draft.catchUp())
     const appliedDrafts = parts.flatMap(({ operations }) => operations).length
     return { success: true as const, appliedDrafts, change: inAll([result, ...taken]) }
   }
@@ -222,12 +225,14 @@ async function changersOf(draft: Draft, items: readonly string[]): Promise<Reado
   return lastChangers(draft.shared, items, draft.base.version, namings)
 }
 
-/** What a draft tells of while something is done. */
-async function noting(draft: Draft, work: () => Promise<void>): Promise<readonly AppliedChange[]> {
+/** With what a draft tells of while something is done. */
+async function noting<Result>(
+  draft: Draft,
+  work: () => Promise<Result>,
+): Promise<[Result, readonly AppliedChange[]]> {
   const changes: AppliedChange[] = []
   const stop = draft.onApplied(change => changes.push(change))
-  await work().finally(stop)
-  return changes
+  return [await work().finally(stop), changes]
 }
 
 /** One record for changes of a draft and of the shared ontology: the page may show either. */

@@ -4,8 +4,9 @@ import { nextStepTime } from "../changes/stepTime.ts"
 import { asDraft, type Draft } from "../drafts/Draft.ts"
 import { draftNotes } from "../drafts/draftNotes.ts"
 import { draftDiff } from "../drafts/draftRecords.ts"
-import { publish, readBesideShared, restore } from "../drafts/exchange.ts"
+import { publish, readBesideShared } from "../drafts/exchange.ts"
 import type { PullRequestRecord } from "../drafts/PullRequests.ts"
+import { restore } from "../drafts/restore.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
 import { newId } from "../projects/ids.ts"
@@ -16,6 +17,7 @@ import type { HistoryEntry } from "../store/ChangeHistory.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { NamedTurns } from "../Turns.ts"
 import { draftChoices } from "./conflictChoices.ts"
+import { inAll } from "./drafts.ts"
 import { copyOf, draftOf, maySee, operationsIn, ownDraft, snapshotKeyOf } from "./draftsOf.ts"
 import { withImporters } from "./moveImports.ts"
 import { takeNamedStep } from "./undo.ts"
@@ -244,8 +246,9 @@ export function pullRequestRoutes(router: Router, services: Services): void {
         const draft = asDraft(await whenOpen(services, name!))
         if (draft.restoredAt(request.id) !== undefined)
           throw new Refusal("conflict", "These changes are in your draft again already.")
-        const change = await restore(draft, knownChange(merged), user)
-        return { success: true as const, message: "Restored into your draft.", change }
+        const { changes, skipped } = await restore(draft, knownChange(merged), user)
+        const message = ["Restored into your draft.", ...skipped].join(" ")
+        return { success: true as const, message, change: inAll(changes) }
       }),
     { needs: "draft" },
   )

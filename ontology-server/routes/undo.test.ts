@@ -126,7 +126,7 @@ test.each([
     "changed since",
     [{ type: "updateClassLabel", iri: x("Food"), label: "A" }],
     [{ type: "updateClassLabel", iri: x("Food"), label: "B" }],
-    "no longer exists",
+    "was changed since",
   ],
   [
     "created again",
@@ -165,6 +165,26 @@ test("a moved class is never below its old and its new place, whatever is undone
   expect(await parents()).toEqual(["X"])
   expect((await post(`change-sets/${first}/redo`)).status).toBe(409)
   expect(await parents()).toEqual(["X"])
+})
+
+const moved = (to: string) => [
+  { type: "deleteSubClassOf", iri: x("Food"), target: "http://www.w3.org/2002/07/owl#Thing" },
+  { type: "addSubClassOf", iri: x("Food"), target: x(to) },
+]
+test.each([
+  [
+    "label",
+    [{ type: "updateClassLabel", iri: x("New"), label: "A" }],
+    [{ type: "updateClassLabel", iri: x("New"), label: "B" }],
+  ],
+  ["place", moved("New"), moved("Other")],
+])("a first %s is not made again beside another one", async (_, first, second) => {
+  const { post, edit, create } = await serverWithEdits()
+  for (const name of ["New", "Other"]) await create(name)
+  const id = await edit(...first)
+  await post("undo")
+  await edit(...second)
+  expect((await post(`change-sets/${id}/redo`)).body.error).toContain("was changed since")
 })
 
 test("an old name that is in use again is not taken back", async () => {
@@ -224,6 +244,15 @@ test("an own step on which others have built names theirs, and takes just these 
   expect(await classes("olga")).toEqual(["Cat", "Dog", "Fish", "Pet", "Puddle"])
   expect((await undo("opId=b&confirmOther=true")).status).toBe(200)
   expect(await classes("olga")).toEqual(["Cat", "Fish", "Pet"])
+})
+
+test("what comes back with others' changes is undone with them", async () => {
+  const { ask, edit, classes } = await teamWithPets()
+  await edit("olga", "", create("Widget"))
+  await edit("eve", "", { type: "addSubClassOf", iri: iri("Cat"), target: iri("Widget") })
+  await edit("eve", "", { type: "deleteClass", iri: iri("Widget") })
+  const undone = await ask("olga", "POST", "/api/ontology/{pid}/undo?confirmOther=true", {})
+  expect([undone.status, await classes("olga")]).toEqual([200, ["Cat", "Pet"]])
 })
 
 test("edits and undos that come at once neither mix nor get lost", async () => {

@@ -9,7 +9,6 @@ import type { RequestContext, Router } from "../http/Router.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import { builtOn } from "../store/builtOn.ts"
 import { ChangeHistory, type HistoryEntry } from "../store/ChangeHistory.ts"
 import type { OpenOntology, StepRequest, StepResult } from "../store/OpenOntology.ts"
 import { inAll } from "./drafts.ts"
@@ -22,6 +21,8 @@ type Direction = "undo" | "redo"
 interface OwnHistory {
   readonly history: ChangeHistory
   readonly isOwn: (user: ChangeSet["user"]) => boolean
+  /** What could not be undone, so that the user has left it out. */
+  readonly leftOut: ReadonlySet<string>
 }
 
 /** Nobody reads more of what could be undone. */
@@ -35,9 +36,10 @@ export function undoRoutes(router: Router, services: Services): void {
 
   const historyOf = (
     { history, isDraft }: OpenOntology,
-    { user }: Pick<RequestContext, "user">,
+    { user, query }: Pick<RequestContext, "user" | "query">,
   ): OwnHistory => ({
     history,
+    leftOut: new Set(query.text("leftOut", "").split(",")),
     isOwn: ({ id }) => services.desktopMode || isDraft || id === user.id,
   })
 
@@ -68,7 +70,7 @@ export function undoRoutes(router: Router, services: Services): void {
     { params, query, user }: RequestContext<"/{pid}">,
   ): Promise<StepAnswer> {
     const open = await whenOpen(services, params.pid)
-    const own = historyOf(open, { user })
+    const own = historyOf(open, { user, query })
     const opId = query.text("opId", "")
     const key = `${params.pid} ${opId}`
     if (opId !== "" && running.has(key)) return { inProgress: true }
@@ -99,19 +101,13 @@ export function undoRoutes(router: Router, services: Services): void {
         const [entry] = stepsFor(own, direction)
         checkNext(own, direction, entry, query)
         const { id } = entry.set
-        const ofOthers: AppliedChange[] = []
-        if (direction === "undo" && query.flag("confirmOther", false)) {
-          const onTop = await builtOn(open, entry)
-          if (!open.isDraft) for (const other of [...onTop, entry]) refusePullRequest(direction, other)
-          for (const { set } of onTop) {
-            const { change } = await takeNamedStep(open, direction, set.id, { user })
-            if (change) ofOthers.push(change)
-          }
-        }
-        const { change, skipped } = await takeNamedStep(open, direction, id, { user, opId })
-        if (change) return inAll([change, ...ofOthers])!
+        const withOthers = direction === "undo" && query.flag("confirmOther", false)
+        const { change, skipped } = withOthers
+          ? await undoWithOthers(open, entry, { user, opId })
+          : await takeNamedStep(open, direction, id, { user, opId })
+        if (change) return change
         if (skipped[0]) {
-          const onTop = direction === "undo" ? await builtOn(open, entry) : []
+          const onTop = direction === "undo" ? await open.builtOn(entry) : []
           throw new Refusal("conflict", skipped[0].reason, { othersOnTop: onTop.map(nameEntry) })
         }
         // Another request has just taken it.
@@ -165,6 +161,22 @@ export function undoRoutes(router: Router, services: Services): void {
   }
 }
 
+/** All of it or nothing, so that nobody loses anything to an undo that is refused in the end. */
+async function undoWithOthers(
+  open: OpenOntology,
+  entry: HistoryEntry,
+  request: Pick<StepRequest, "user" | "opId">,
+): Promise<Pick<StepResult, "change"> & { readonly skipped: readonly { readonly reason: string }[] }> {
+  const all = [...(await open.builtOn(entry)), entry]
+  for (const each of all) refuseOtherwiseUndone(open, "undo", each)
+  const made = await open.undoAll(
+    all.map(({ set }) => set.id),
+    request,
+  )
+  if (typeof made === "string") return { skipped: [{ reason: made }] }
+  return { change: inAll(made.toReversed()), skipped: [] }
+}
+
 /** Undoes or redoes a change set, whatever came after it. One that brought a pull request only goes as that. */
 export async function takeNamedStep(
   open: OpenOntology,
@@ -176,11 +188,7 @@ export async function takeNamedStep(
   for (;;) {
     const entry = open.history.get(changeSetId)
     if (!entry) throw new Refusal("missing", "This change is not in the history.")
-    if (!open.isDraft && !isPullRequest) refusePullRequest(direction, entry)
-    if (open instanceof Draft && open.base.steps.isGone(entry.set.id))
-      throw new Refusal("conflict", "This change was published or discarded. The draft cannot undo it.", {
-        success: false,
-      })
+    if (!isPullRequest || open.isDraft) refuseOtherwiseUndone(open, direction, entry)
     const { sourceVersion } = open
     const later = await open.changesSince(direction, entry)
     const content = await open.contentOf(entry)
@@ -191,15 +199,22 @@ export async function takeNamedStep(
 }
 
 /**
- * What the user can undo or redo, the next one first. Their own steps come before those of others, the latest on top: nobody takes
- * back what others do by accident.
+ * What the user can undo or redo, the next one first. Their own steps come before those of others, the latest on top and what they
+ * have left out at the end: nobody takes back what others do by accident.
  */
-function stepsFor({ history, isOwn }: OwnHistory, direction: Direction, count = 1): readonly HistoryEntry[] {
+function stepsFor(
+  { history, isOwn, leftOut }: OwnHistory,
+  direction: Direction,
+  count = 1,
+): readonly HistoryEntry[] {
   const found: HistoryEntry[] = []
+  const last: HistoryEntry[] = []
   for (const isMeant of [true, false]) {
     if (found.length === count) break
     for (const entry of history.next(direction, id => isOwn({ id, name: "" }) === isMeant))
-      if (found.push(entry) === count) break
+      if (isMeant && leftOut.has(entry.set.id)) last.push(entry)
+      else if (found.push(entry) === count) return found
+    found.push(...last.splice(0, count - found.length))
   }
   return found
 }
@@ -235,6 +250,14 @@ function checkNext(
 
 function nameEntry({ set: { id, label, user } }: HistoryEntry) {
   return { changeId: id, changeSetId: id, label, username: user.name }
+}
+
+function refuseOtherwiseUndone(open: OpenOntology, direction: Direction, entry: HistoryEntry): void {
+  if (!open.isDraft) refusePullRequest(direction, entry)
+  if (open instanceof Draft && open.base.steps.isGone(entry.set.id))
+    throw new Refusal("conflict", "This change was published or discarded. The draft cannot undo it.", {
+      success: false,
+    })
 }
 
 /** What was reviewed as a whole goes and comes as a whole. */

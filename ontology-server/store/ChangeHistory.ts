@@ -1,7 +1,7 @@
 import { hash } from "node:crypto"
 import type { ChangePart, ChangeSet, Renames } from "../changes/ChangeSet.ts"
 import type { LoggedContent } from "../changes/LoggedContent.ts"
-import { followRenames, type NamesInTurn, renamesOf } from "../changes/renames.ts"
+import { followRenames, type NamesInTurn, type Renaming, renamesOf } from "../changes/renames.ts"
 import type { BodyPosition } from "../disk/AppendLog.ts"
 import type { Iri } from "../owl/axioms.ts"
 import type { EarlierSteps } from "./EarlierSteps.ts"
@@ -49,13 +49,6 @@ export const untouched = "-"
 const keptAnswers = 1_000
 /** One for all, as there may be hundreds of thousands. */
 const noPart: ReadonlySet<number> = new Set()
-
-/** A step that has renamed something, or taken that back. */
-interface Renaming {
-  readonly time: number
-  readonly renames: Renames
-  readonly madeBy?: string
-}
 
 /** What must stay known of steps that are packed; they are named by their numbers, of which the first is 1. */
 export interface KnownHistory {
@@ -270,17 +263,63 @@ export class ChangeHistory {
     return [...iris]
   }
 
-  /** All names of what was renamed since a version; `learned` are later change sets that somebody knows besides. */
-  namesSince(version: number, learned: readonly string[] = []): readonly NamesInTurn[] {
+  /** All names of what was renamed since a version; of those that somebody `hasLearned` besides they begin with the new one. */
+  namesSince(
+    version: number,
+    hasLearned: (name: Iri, madeBy: string) => boolean = () => false,
+  ): readonly NamesInTurn[] {
     let all: readonly NamesInTurn[] = []
     const known = this.#renaming.findLastIndex(({ time }) => time <= version)
     for (const { renames, madeBy = "" } of this.#renaming.slice(known + 1)) {
       all = followRenames(all, renames)
-      // Whoever has learned of it begins with the new name.
-      const learnedNames = new Set(learned.includes(madeBy) ? renames.map(([, name]) => name) : [])
-      all = all.filter(names => !learnedNames.has(names.at(-1)!))
+      const learned = new Set(renames.map(([, name]) => name).filter(name => hasLearned(name, madeBy)))
+      all = all.filter(names => !learned.has(names.at(-1)!))
     }
     return all
+  }
+
+  /**
+   * The same for what went at some time: from then on only earlier renamings of it can be taken back or made again, unless a draft
+   * that had kept it has brought it back.
+   */
+  namesOfGone(version: number, wentAt: number): readonly NamesInTurn[] {
+    const revivals = this.#revivals.filter(({ time }) => time > wentAt)
+    const revived = new Set<Iri>()
+    let all: readonly NamesInTurn[] = []
+    for (const { time, renames, madeBy, madeAt = madeBy ? time : 0 } of this.#renaming) {
+      if (time <= version) continue
+      while (revivals[0] && revivals[0].time <= time)
+        for (const name of revivals.shift()!.names) revived.add(name)
+      const own = renames.filter(([name]) => madeAt <= wentAt || revived.has(name))
+      const latter = own.flatMap(([former, name]) => (revived.delete(former) ? name : []))
+      for (const name of latter) revived.add(name)
+      all = followRenames(all, own)
+    }
+    return all
+  }
+
+  /** What was deleted and then brought back by drafts that had kept it, by the names that it had when it went. */
+  get #revivals(): readonly { readonly time: number; readonly names: readonly Iri[] }[] {
+    return this.#existing(this.#published).flatMap(({ set: { time, publishes }, undone }) =>
+      publishes?.revived && undone.size === 0 ? { time: Date.parse(time), names: publishes.revived } : [],
+    )
+  }
+
+  /** What something was called before a change set gave it another name: renamings that are undone since do not count. */
+  nameBefore(former: Iri, time: number): Iri {
+    const earlier = this.#renaming.findLast(
+      ({ madeBy, renames, ...made }) =>
+        madeBy && made.time < time && renames.some(([, name]) => name === former),
+    )
+    const entry = earlier?.madeBy === undefined ? undefined : this.get(earlier.madeBy)
+    if (!earlier || !entry?.undone.size || Date.parse(entry.latest?.time ?? "") < time) return former
+    const [name] = earlier.renames.find(([, name]) => name === former)!
+    return this.nameBefore(name, earlier.time)
+  }
+
+  /** All that was renamed, in turn. */
+  get renamings(): readonly Renaming[] {
+    return [...this.#renaming]
   }
 
   /** Whether an entity was here that was deleted or renamed, or whose creation was undone. */
@@ -313,8 +352,9 @@ export class ChangeHistory {
     }
   }
 
-  /** Whether an entity was deleted, and that was taken back. */
+  /** Whether an entity was deleted, and that was taken back, or a draft has brought it back. */
   hasComeBack(iri: Iri): boolean {
+    if (this.#revivals.some(({ names }) => names.includes(iri))) return true
     for (const { set, undone } of this.about(iri))
       if (set.parts.some(({ gone }, index) => undone.has(index) && gone?.includes(iri))) return true
     return false
@@ -438,7 +478,7 @@ export class ChangeHistory {
     if (set.publishes) this.#published.push(step)
     const named = namedBy(set)
     for (const name of named) addTo(this.#about, name, step)
-    const forgetRenames = this.#noteRenames(set.time, renamesOf(set), set.id)
+    const forgetRenames = this.#noteRenames(set.time, renamesOf(set), { madeBy: set.id })
     return () => {
       forgetRenames()
       for (const name of named) take(this.#about.get(name)!, step)
@@ -457,7 +497,8 @@ export class ChangeHistory {
     const takeBack = this.#count(made, record.user)
     // Its line in the log was damaged.
     if (!entry) return takeBack
-    const forgetRenames = this.#noteRenames(time, this.#renamedBack(entry, type))
+    const madeAt = Date.parse(entry.set.time)
+    const forgetRenames = this.#noteRenames(time, this.#renamedBack(entry, type), { madeAt })
     const after = entryAfter(entry, record, this.#steps.length)
     const { undone } = after
     this.#put(made, after)
@@ -494,8 +535,10 @@ export class ChangeHistory {
   #renamedBack({ set }: HistoryEntry, type: "undo" | "redo"): Renames {
     const renames = renamesOf(set)
     if (renames.length === 0) return renames
-    const since = new Map(this.namesSince(Date.parse(set.time)).map(names => [names[0], names.at(-1)]))
-    const own = renames.filter(([former, latter]) => {
+    const time = Date.parse(set.time)
+    const since = new Map(this.namesSince(time).map(names => [names[0], names.at(-1)]))
+    const now = renames.map(([former, latter]) => [this.nameBefore(former, time), latter] as const)
+    const own = now.filter(([former, latter]) => {
       const now = since.get(latter)
       return now === undefined || now === (type === "undo" ? latter : former)
     })
@@ -530,11 +573,11 @@ export class ChangeHistory {
     this.#inForce[1] = (this.#inForce[1] + times * bits.readInt32LE(4)) | 0
   }
 
-  #noteRenames(at: string, renames: Renames, madeBy?: string): () => void {
+  #noteRenames(at: string, renames: Renames, made: Pick<Renaming, "madeBy" | "madeAt">): () => void {
     if (renames.length === 0) return () => {}
     // The clock may have been set back in between.
     const time = Math.max(Date.parse(at), this.#renaming.at(-1)?.time ?? 0)
-    return this.#noteRenaming({ time, renames, ...(madeBy !== undefined && { madeBy }) })
+    return this.#noteRenaming({ time, renames, ...made })
   }
 
   #noteRenaming(renaming: Renaming): () => void {

@@ -64,8 +64,9 @@ export interface DraftTextRecord {
 }
 
 /**
- * A private draft has taken over something of the shared ontology. The body has the axioms that it knows since, behind them
- * what it wants otherwise, and at times what else its steps forget.
+ * A private draft has taken over something of the shared ontology. The body has axioms that it knows since, and behind them what it
+ * wants otherwise. Then comes what its `remade` steps change from then on; without such a list the steps lose all of these axioms, and
+ * those that come third.
  */
 export interface SettledRecord {
   readonly type: "settles"
@@ -74,8 +75,12 @@ export interface SettledRecord {
   readonly auditId?: string
   /** Of the shared ontology, when the draft knows all that it said then. */
   readonly version?: number
-  /** The published change set that the draft has learned of. Its axioms are meant, and do not stand in the body. */
+  /** The published change set that the draft has learned of. */
   readonly learns?: string
+  /** Parts of change sets that the draft knows to be public: together they are what it knows since. */
+  readonly dropped?: readonly (readonly [id: string, part: number])[]
+  /** Parts of change sets that change something else since, or nothing. */
+  readonly remade?: readonly (readonly [id: string, part: number])[]
   /** The pull request whose reverted changes the draft has again. */
   readonly restores?: string
   /** What the draft wants otherwise, as a step. */

@@ -7,6 +7,7 @@ import {
   type ChangeSet,
   changeSetOf,
   type Edit,
+  isReplacing,
 } from "../changes/ChangeSet.ts"
 import { joinOthers } from "../changes/joinOthers.ts"
 import {
@@ -19,6 +20,7 @@ import {
 import type { LargeEdit, LargeStep, threadTasks } from "../changes/largeChanges.ts"
 import { type MadeEdits, makeEdits } from "../changes/makeEdits.ts"
 import type { ChangedCopy } from "../changes/OntologyCopy.ts"
+import { onTopOf } from "../changes/onTopOf.ts"
 import { renamesOf } from "../changes/renames.ts"
 import { renamesInText } from "../changes/renamesInText.ts"
 import { nextStepTime } from "../changes/stepTime.ts"
@@ -29,7 +31,7 @@ import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import type { ChangesSince } from "../owl/ChangesSince.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
-import type { PackedOntology } from "../owl/Ontology.ts"
+import type { ChangedElsewhere, PackedOntology } from "../owl/Ontology.ts"
 import { areMany, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
 import type { ReadOntology } from "../owl/readOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
@@ -76,6 +78,12 @@ export interface StepResult {
 }
 
 type Content = readonly AxiomChanges[]
+
+/** One of several undos, with what it is about when those before it are done. */
+interface PlannedStep {
+  readonly record: NewStep
+  readonly step: LargeStep
+}
 
 /** It gets its time when it is written down. */
 type NewStep = HistoryStep extends infer Step ? (Step extends unknown ? Omit<Step, "time"> : never) : never
@@ -271,13 +279,15 @@ export abstract class OpenOntology extends NamedOntology {
   ): Promise<StepResult> {
     let { undone } = entry
     let since = later
+    const replacing = new Set([...set.parts.keys()].filter(part => isReplacing(set.parts[part]!)))
     return this.#untilMade(async () => {
       this.refuseClosed()
       const isShort = isRead(content) && since.every(each => isRead(each.content))
-      const names = this.#namesFor(type, set)
+      const names = this.#namesFor(type, this.history.get(set.id)!)
+      const step = { type, undone, names, replacing }
       const attempt = isShort
-        ? this.#attempt({ type, content, undone, later: since.flatMap(changesIn), names })
-        : await this.#attemptLarge({ type, undone, content, later: since, names })
+        ? this.#attempt({ ...step, content, later: since.flatMap(changesIn) })
+        : await this.#attemptLarge({ ...step, content, later: since })
       const done = attempt.parts.map(part => set.parts[part]!)
       const skipped = attempt.skipped.map(({ part, reason }) => ({ part: set.parts[part]!, reason }))
       if (dryRun || done.length === 0 || (skipped.length > 0 && !partly)) {
@@ -306,27 +316,170 @@ export abstract class OpenOntology extends NamedOntology {
   }
 
   /** A draft's own steps hold all that names what it has renamed. */
-  #namesFor(type: Step["type"], set: ChangeSet): StepNames | undefined {
-    if (this.isDraft || set.parts.length > 1) return undefined
-    const since = this.history.namesSince(Date.parse(set.time))
-    const names = { renames: renamesOf(set), since, isBack: type === "undo" }
-    return names.renames.length + names.since.length > 0 ? names : undefined
+  #namesFor(type: Step["type"], { set, latest }: HistoryEntry): StepNames | undefined {
+    if (this.isDraft) return undefined
+    const version = Date.parse(set.time)
+    const since = this.history.namesSince(version)
+    const renames = renamesOf(set)
+    if (renames.length + since.length === 0) return undefined
+    const ofGone = this.history.namesOfGone(version, Date.parse(latest?.time ?? set.time))
+    const formerNames = new Map(renames.map(([former]) => [former, this.history.nameBefore(former, version)]))
+    return { renames, formerNames, since, ofGone, isBack: type === "undo" }
+  }
+
+  /** By what names change sets call things. */
+  get #namesAt(): (set: ChangeSet) => Pick<LaterContent, "names"> {
+    const renamings = this.isDraft ? [] : this.history.renamings
+    return ({ time }) => (renamings.length > 0 ? { names: { time: Date.parse(time), renamings } } : {})
+  }
+
+  #take(step: Step): TakenStep {
+    const apply = (changes: AxiomChanges) => this.apply(withStanzas(changes, this.format, this.ontology))
+    return takeStep(this.ontology, step, apply, iri => this.names.label(iri))
   }
 
   #attempt(step: Step): Attempt {
     const { topLevelMark } = this.entities
-    const apply = (changes: AxiomChanges) => this.apply(withStanzas(changes, this.format, this.ontology))
-    const { made, ...taken } = takeStep(this.ontology, step, apply, iri => this.names.label(iri))
+    const { made, ...taken } = this.#take(step)
     const drop = () => this.takeBack(made)
     const keep = (record: NewStep) =>
       this.#store(record, made, this.differenceSince(topLevelMark, made), drop)
     return { ...taken, drop, keep }
   }
 
-  async #attemptLarge(large: Omit<LargeStep, "log">): Promise<Attempt> {
+  async #attemptLarge(large: LargeStep): Promise<Attempt> {
     const since = this.ontology.changesFromNow()
-    const step = await largeChange("step", this.ontology.pack(false), { ...large, log: this.logPath })
-    return { ...step, drop() {}, keep: record => this.#replace(step, record, since) }
+    const { ontology, steps } = await largeChange("steps", this.ontology.pack(false), this.logPath, [large])
+    const { content, ...taken } = steps[0]!
+    return { ...taken, drop() {}, keep: record => this.#replace({ ontology, content }, record, since) }
+  }
+
+  /**
+   * Undoes several change sets, each of which stands on the next one: all of them or none. Gives the changes, or why the last one that
+   * was tried cannot be undone.
+   */
+  async undoAll(
+    ids: readonly string[],
+    { user, opId }: Pick<StepRequest, "user" | "opId">,
+  ): Promise<readonly AppliedChange[] | string> {
+    return this.#untilMade(async () => {
+      const lowest = this.history.get(ids.at(-1)!)!
+      const logged = await this.#contentsFrom(lowest)
+      this.refuseClosed()
+      const contents = new Map(logged.map(({ entry, content }) => [entry.set.id, content]))
+      const isLogged = ({ entry }: LaterStep) => contents.has(entry.set.id)
+      if (![...this.history.since("undo", lowest)].every(isLogged)) return undefined
+      const by = { id: user.id, name: user.name }
+      const planned = this.#plan(ids, contents, { user: by, ...(opId && { opId }) })
+      const isShort = planned.every(
+        ({ step }) => isRead(step.content) && step.later.every(each => isRead(each.content)),
+      )
+      return isShort ? this.#makeAll(planned) : this.#makeAllLarge(planned)
+    })
+  }
+
+  /** For this the history goes through all of them, and back. */
+  #plan(
+    ids: readonly string[],
+    contents: ReadonlyMap<string, LoggedContent>,
+    { opId, user }: Pick<HistoryStep, "user"> & { readonly opId?: string },
+  ): readonly PlannedStep[] {
+    const planned: PlannedStep[] = []
+    const back: (() => void)[] = []
+    for (const id of ids) {
+      const entry = this.history.get(id)!
+      const { set, undone } = entry
+      const parts = [...set.parts.keys()].filter(part => !undone.has(part)).reverse()
+      // Somebody has just undone it.
+      if (parts.length === 0) continue
+      const namesAt = this.#namesAt
+      const later = Array.from(this.history.since("undo", entry), each => ({
+        content: contents.get(each.entry.set.id)!,
+        undone: each.entry.undone,
+        isTakenBack: each.isTakenBack,
+        ...namesAt(each.entry.set),
+      }))
+      const names = this.#namesFor("undo", entry)
+      const isLast = id === ids.at(-1)
+      const record = {
+        type: "undo",
+        id,
+        auditId: randomUUID(),
+        user,
+        parts,
+        ...(isLast && opId && { opId }),
+      } as const
+      planned.push({ record, step: { type: "undo", undone, content: contents.get(id)!, later, names } })
+      back.push(this.history.follow({ ...record, time: nextStepTime() }, []))
+    }
+    for (const restore of back.reverse()) restore()
+    return planned
+  }
+
+  async #makeAll(planned: readonly PlannedStep[]): Promise<readonly AppliedChange[] | string> {
+    const { topLevelMark } = this.entities
+    const attempts: TakenStep[] = []
+    for (const { step } of planned) {
+      const content = step.content as Content
+      const attempt = this.#take({ ...step, content, later: step.later.flatMap(changesIn) })
+      attempts.push(attempt)
+      if (!attempt.skipped[0]) continue
+      for (const { made } of attempts.toReversed()) this.takeBack(made)
+      return attempt.skipped[0].reason
+    }
+    // In one turn, so that they also reach the disk together or not at all.
+    return Promise.all(
+      attempts.map(({ made }, index) =>
+        this.#store(planned[index]!.record, made, this.differenceSince(topLevelMark, made), () =>
+          this.takeBack(made),
+        ),
+      ),
+    )
+  }
+
+  async #makeAllLarge(
+    planned: readonly PlannedStep[],
+  ): Promise<readonly AppliedChange[] | string | undefined> {
+    const since = this.ontology.changesFromNow()
+    const large = planned.map(({ step }) => step)
+    const { ontology, steps } = await largeChange("steps", this.ontology.pack(false), this.logPath, large)
+    const refused = steps.at(-1)!.skipped[0]
+    if (refused) return refused.reason
+    return this.#replaceAll(
+      ontology,
+      steps.map(({ content }, index) => ({ step: planned[index]!.record, content })),
+      since,
+    )
+  }
+
+  /** What a change set has changed, and each one in force that came after it. */
+  async #contentsFrom(
+    entry: HistoryEntry,
+  ): Promise<readonly { readonly entry: HistoryEntry; readonly content: LoggedContent }[]> {
+    const entries = [entry, ...Array.from(this.history.since("undo", entry), later => later.entry)]
+    const contents = await this.contentsOf(entries)
+    return entries.map((entry, index) => ({ entry, content: contents[index]! }))
+  }
+
+  /** The change sets that have to be undone ahead of one because they build on it, the next one first. */
+  async builtOn(entry: HistoryEntry): Promise<readonly HistoryEntry[]> {
+    const logged = await this.#contentsFrom(entry)
+    if (logged.length === 1) return []
+    const namesAt = this.#namesAt
+    const contents = logged.map(({ entry: { set, undone }, content }) => ({
+      content,
+      undone,
+      isTakenBack: false,
+      ...namesAt(set),
+    }))
+    const names = this.#namesFor("undo", entry)
+    const found = contents.every(({ content }) => isRead(content))
+      ? onTopOf(this.ontology.copy(), contents, names)
+      : await largeChange("onTop", this.ontology.pack(false), this.logPath, contents, names)
+    return logged
+      .slice(1)
+      .flatMap(({ entry }, place) => (found.has(place) ? [entry] : []))
+      .reverse()
   }
 
   /** Keeps the refusal of a request, so that the same request gets it again. */
@@ -352,11 +505,12 @@ export abstract class OpenOntology extends NamedOntology {
   /** What has changed since a change set was made, and what it may have built on: see `StepRequest.later`. */
   async changesSince(type: "undo" | "redo", entry: HistoryEntry): Promise<LaterContent[]> {
     const changes: LaterContent[] = []
+    const namesAt = this.#namesAt
     let next: LaterStep[] = []
     const read = async () => {
       const contents = await this.contentsOf(next.map(({ entry }) => entry))
       for (const [index, { entry, isTakenBack }] of next.entries())
-        changes.push({ content: contents[index]!, undone: entry.undone, isTakenBack })
+        changes.push({ content: contents[index]!, undone: entry.undone, isTakenBack, ...namesAt(entry.set) })
       next = []
     }
     for (const later of this.history.since(type, entry)) if (next.push(later) === readAtOnce) await read()
@@ -431,11 +585,11 @@ export abstract class OpenOntology extends NamedOntology {
    * Makes the change beside the ontology and then puts that in its place, with all that is known of it: nobody sees a half.
    * Undefined, and without effect, when it does not go with what others have changed `since` it was begun.
    */
-  async #replace(
-    { ontology, content }: ChangedCopy,
-    step: NewStep,
+  async #replaceAll(
+    ontology: ChangedElsewhere,
+    steps: readonly { readonly step: NewStep; readonly content: Uint8Array }[],
     since: ChangesSince,
-  ): Promise<AppliedChange | undefined> {
+  ): Promise<readonly AppliedChange[] | undefined> {
     const copy = this.ontology.copy()
     const sinceCopy = this.ontology.changesFromNow()
     const made = copy.changesFromNow()
@@ -446,7 +600,20 @@ export abstract class OpenOntology extends NamedOntology {
     const meanwhile = { byOthers: since.changed, missing: sinceCopy.changed, large }
     if (!joinOthers(this.ontology, copy, meanwhile)) return undefined
     this.exchange(copy, large)
-    return this.#store(step, content, anything, () => this.exchange(copy, large), large)
+    return Promise.all(
+      steps.map(({ step, content }, index) => {
+        const takeBack = index === 0 ? () => this.exchange(copy, large) : () => {}
+        return this.#store(step, content, anything, takeBack, large)
+      }),
+    )
+  }
+
+  async #replace(
+    { ontology, content }: ChangedCopy,
+    step: NewStep,
+    since: ChangesSince,
+  ): Promise<AppliedChange | undefined> {
+    return (await this.#replaceAll(ontology, [{ step, content }], since))?.[0]
   }
 
   protected differenceSince(topLevelMark: number, made: Content): Difference {

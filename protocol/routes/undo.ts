@@ -4,7 +4,7 @@ import type { Done } from "./answers.ts"
 /** The history of applied changes. A step that cannot be taken is refused with an `UndoRefusal`. */
 export interface UndoRoutes {
   "GET /api/ontology/{pid}/undo/queue": {
-    query: { count?: number }
+    query: LeftOut & { count?: number }
     answer: {
       steps: readonly UndoStep[]
       /** Why the step after them cannot be undone. */
@@ -13,7 +13,7 @@ export interface UndoRoutes {
     }
   }
   "GET /api/ontology/{pid}/undo/next": {
-    query: { opId?: string }
+    query: LeftOut & { opId?: string }
     answer: UndoRedoState & { serverTime: string }
   }
   "POST /api/ontology/{pid}/undo": { query: StepQuery & { expectedChangeId?: string }; answer: StepAnswer }
@@ -30,7 +30,12 @@ export interface UndoRoutes {
   }
 }
 
-interface StepQuery {
+interface LeftOut {
+  /** Ids of change sets, with commas between: the asker's other ones come before these. */
+  readonly leftOut?: string
+}
+
+interface StepQuery extends LeftOut {
   /** The same one sent again is applied once and gets the first answer. */
   readonly opId?: string
   /** The user agreed to undo somebody else's change, or other people's changes on top. */

@@ -53,11 +53,23 @@ function readServerTime(serverTime: string | undefined): void {
   if (pageStart === undefined && !Number.isNaN(now)) pageStart = now - performance.now()
 }
 
+/** By project what the user has left out because it cannot be undone: their other steps come first. */
+const leftOut = new Map<string, readonly string[]>()
+
+function withoutThose(projectId: string): { readonly leftOut?: string } {
+  const ids = leftOut.get(projectId)
+  return ids ? { leftOut: ids.join() } : {}
+}
+
 export const UndoQueueClient = {
+  leaveOut(projectId: string, { changeId }: Pick<UndoStep, "changeId">): void {
+    leftOut.set(projectId, [...(leftOut.get(projectId) ?? []), changeId])
+  },
+
   async fetchQueue(projectId: string, count: number): Promise<UndoQueue> {
     const answer = await apiClient.request("GET /api/ontology/{pid}/undo/queue", {
       params: { pid: projectId },
-      query: { count },
+      query: { count, ...withoutThose(projectId) },
     })
     readServerTime(answer.serverTime)
     const steps = (answer.steps ?? []).map(step => ({
@@ -72,7 +84,7 @@ export const UndoQueueClient = {
     try {
       const answer = await apiClient.request("GET /api/ontology/{pid}/undo/next", {
         params: { pid: projectId },
-        query: { opId: newOperationId() },
+        query: { opId: newOperationId(), ...withoutThose(projectId) },
       })
       readServerTime(answer.serverTime)
       return completeState(answer)
@@ -92,6 +104,7 @@ export const UndoQueueClient = {
     const params = { pid: projectId }
     const query = {
       opId,
+      ...withoutThose(projectId),
       ...(confirmation && { [confirmation === "target" ? "confirmTarget" : "confirmOther"]: true }),
     }
     try {

@@ -51,6 +51,10 @@ class FakeServer implements UndoRunTransport {
   readonly announceStep: UndoRunTransport["announceStep"] = (projectId, step, kind) => {
     this.announced.push(`${kind} ${step.changeId} in ${projectId}`)
   }
+  readonly leaveOut: UndoRunTransport["leaveOut"] = (_, { changeId }) => {
+    const place = this.history.findIndex(step => step.changeId === changeId)
+    this.history.push(...this.history.splice(place, 1))
+  }
   readonly notifyRefusal = () => {
     this.refusals++
   }
@@ -211,6 +215,18 @@ test("a refused undo goes on only when its steps still lead the history", async 
   await settle()
   expect(server.announced).toHaveLength(2)
   expect(server.sent[1]?.opId).not.toBe(server.sent[0]?.opId)
+})
+
+test("a refused undo can be left out, and the step before it is undone instead", async () => {
+  const { server, controller, pressUndo } = start("c", "b", "a")
+  server.answers.push({ kind: "refused", message: "Pizza changed since." })
+  await pressUndo()
+  await settle()
+  await controller.leaveOut()
+  await settle()
+  expect(server.announced).toEqual(["undo b in p"])
+  expect(controller.getSnapshot()).toMatchObject({ phase: "finished", completed: 1 })
+  expect(server.history.map(step => step.changeId)).toEqual(["a", "c"])
 })
 
 test("a refused redo goes on while it is still the next redo", async () => {

@@ -176,6 +176,20 @@ export class UndoRunController {
     this.#continueRun()
   }
 
+  /** Goes on with the step before the refused one, which stays as it is. */
+  readonly leaveOut = async (): Promise<void> => {
+    const { phase, reason, kind } = this.#snapshot
+    const item = this.#waiting[0]
+    if (phase !== "paused" || reason !== "Conflict" || !item) return
+    this.#transport.leaveOut(this.#projectId, item.step)
+    this.#waiting.shift()
+    this.#pressesInResolution++
+    this.#publish({ phase: "running", ...noPause, ...noRefusal })
+    const generation = this.#pressGeneration
+    const next = kind === "redo" ? await this.#transport.fetchState(this.#projectId) : undefined
+    await this.#resolvePress(generation, next?.redo)
+  }
+
   /** Forgets the run, for another project or version. A step that is being sent ends unseen. */
   readonly reset = (): void => {
     this.#generation++

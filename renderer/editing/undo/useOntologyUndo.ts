@@ -36,6 +36,7 @@ export interface UndoMenuModel {
   readonly stopPending: () => void
   readonly resume: () => Promise<void>
   readonly confirmOthers: () => void
+  readonly leaveOut: () => Promise<void>
   /** Missing where there is no change history to open. */
   readonly openHistory?: () => void
   readonly refresh: () => void
@@ -122,6 +123,7 @@ export function useOntologyUndo({
     stopPending: undoRunController.stopPending,
     resume: undoRunController.resume,
     confirmOthers: undoRunController.confirmOthers,
+    leaveOut: undoRunController.leaveOut,
     ...(onOpenHistory && { openHistory: onOpenHistory }),
     refresh,
   }

@@ -127,7 +127,7 @@ function takeFocus(button: HTMLButtonElement | null): void {
 function RefusedStep({ status, menu, onClose }: UndoConflictDialogProps) {
   const { reason, message, item, pending, othersOnTop } = status
   const isUnknown = reason === "Result unknown"
-  const refusedTitle = item ? `Can't undo this change: ${item}` : "Can't undo this change"
+  const refusedTitle = `Can't ${status.kind} this change${item ? `: ${item}` : ""}`
   return (
     <DialogFrame
       title={isUnknown ? "Not sure the last undo went through" : refusedTitle}
@@ -139,6 +139,7 @@ function RefusedStep({ status, menu, onClose }: UndoConflictDialogProps) {
           <Button className="text-error!" onClick={menu.stopPending}>
             Stop pending
           </Button>
+          {!isUnknown && <Button onClick={menu.leaveOut}>Skip this change</Button>}
           <Button ref={takeFocus} look="primary" onClick={menu.resume}>
             {isUnknown ? "Check again and continue" : "Revalidate and continue"}
           </Button>

@@ -1,0 +1,197 @@
+import { expect, test } from "vitest"
+import { nextStepTime } from "../changes/stepTime.ts"
+import type { Choice } from "../comparing/settle.ts"
+import { applyOps } from "../edits/applyOps.ts"
+import { readOp } from "../edits/EditRule.ts"
+import { renameEntity } from "../edits/renameEntity.ts"
+import { Fields } from "../http/Fields.ts"
+import { rdfs } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
+import { takeNamedStep } from "../routes/undo.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
+import { publish, pull } from "./exchange.ts"
+import { restore } from "./restore.ts"
+import { mia, newDraftStore, olga } from "./testDraftStore.ts"
+
+const x = (name: string) => `http://x#${name}`
+const short = (iri: unknown) => String(iri).slice(x("").length)
+
+/** What an ontology says, such as "B<A" and "B:b". */
+function said({ ontology }: OpenOntology): string {
+  const textOf = (axiom: ReturnType<typeof ontology.read>) => {
+    if (axiom.type === "Declaration") return short(axiom.entity)
+    if (axiom.type === "SubClassOf") return `${short(axiom.subClass)}<${short(axiom.superClass)}`
+    if (axiom.type !== "AnnotationAssertion") return []
+    return `${short(axiom.subject)}:${(axiom.value as { readonly value: string }).value}`
+  }
+  return [...ontology.axioms()].flatMap(textOf).sort().join(" ")
+}
+
+const start = "A A:a B B:b B<A C C:c"
+
+/** Does what the words say: "draft label B new" is an edit of Mia's, "label B new" one of Olga's. */
+async function after(...acts: readonly string[]) {
+  const text = start
+    .split(" ")
+    .map(each =>
+      each.includes(":")
+        ? `AnnotationAssertion(rdfs:label <${x(each[0]!)}> "${each[2]}")`
+        : each.includes("<")
+          ? `SubClassOf(<${x(each[0]!)}> <${x(each[2]!)}>)`
+          : `Declaration(Class(<${x(each)}>))`,
+    )
+  const server = (await newDraftStore(...text))()
+  const shared = await server.shared()
+  let upTo = ""
+  const published = () => shared.history.get(shared.history.published.at(-1)!.id)!
+  for (const act of acts) {
+    const draft = await server.draft()
+    const words = act.split(" ")
+    const [open, user] = words[0] === "draft" ? [draft, mia] : [shared, olga]
+    const [what, name = "", value = ""] = words[0] === "draft" ? words.slice(1) : words
+    const edit = (op: object) => applyOps(open, [readOp(new Fields({ iri: x(name), ...op }))], user)
+    const choices = { get: () => name as Choice }
+    if (what === "label") await edit({ type: "updateClassLabel", label: value })
+    else if (what === "unlabel") await edit({ type: "deleteAnnotation", property: rdfs("label"), value })
+    else if (what === "create")
+      await edit({ type: "createClass", label: name.toLowerCase(), parent: x(value) })
+    else if (what === "delete") await edit({ type: "deleteClass" })
+    else if (what === "rename") await renameEntity(open, x(name), x(value), user)
+    else if (what === "undo" || what === "redo") {
+      const [next] = open.history.next(what, id => id === user.id)
+      if (next) await takeNamedStep(open, what, next.set.id, { user })
+    } else if (what === "raise") {
+      await draft.settled()
+      upTo = nextStepTime()
+    } else if (what === "approve") {
+      const note = { author: mia, label: "Approve", isByAuthor: false, upTo, request: upTo }
+      await publish(await server.copy(upTo), choices, note)
+    } else if (what === "pull") await pull(draft, choices, mia)
+    else if (what === "revert") await takeNamedStep(shared, "undo", published().set.id, { user }, true)
+    else if (what === "restore") await restore(draft, published(), mia).catch(unlessRefused)
+    else throw new Error(`Nobody can ${act}.`)
+  }
+  return { draft: said(await server.draft()), shared: said(shared) }
+}
+
+function unlessRefused(error: unknown): void {
+  if (!(error instanceof Refusal)) throw error
+}
+
+test.each([
+  ["draft label B first", "draft label B second", "A A:a B B:first B<A C C:c"],
+  ["draft rename B X", "draft rename X Y", "A A:a C C:c X X:b X<A"],
+  ["draft create N B", "draft rename N M", "A A:a B B:b B<A C C:c N N:n N<B"],
+  ["draft label B first", "draft delete B", "A A:a B B:first B<A C C:c"],
+])("after “%s” is approved, undo takes back “%s” as a whole", async (before, later, expected) => {
+  const acts = [before, "draft raise", later, "approve mine", "draft undo"]
+  expect(await after(...acts)).toEqual({ draft: expected, shared: expected })
+})
+
+test.each([
+  ["draft rename B X", "create N B", "A A:a C C:c N N:n N<X X X:b X<A"],
+  ["draft label B mine", "label B theirs", "A A:a B B:theirs B<A C C:c"],
+  ["draft rename B X", "delete B", "A A:a C C:c"],
+  ["draft create N B", "rename B X", "A A:a C C:c N N:n N<X X X:b X<A"],
+])("“%s” is made again on what others say since: %s", async (own, others, expected) => {
+  expect((await after(own, "draft undo", others, "draft redo")).draft).toBe(expected)
+})
+
+test("a label is not made again beside the one that others have given meanwhile", async () => {
+  const acts = ["unlabel B b", "draft label B mine", "draft undo", "label B theirs", "draft redo"]
+  expect((await after(...acts)).draft).toBe("A A:a B B:theirs B<A C C:c")
+})
+
+test.each([
+  ["renamed", ["draft rename B X", "draft raise", "delete B"], [], "A A:a C C:c X X:b X<A"],
+  [
+    "kept under its old name",
+    ["draft label B new", "draft raise", "rename B Y", "delete Y"],
+    [],
+    "A A:a B B:new B<A C C:c",
+  ],
+  [
+    "brought back and renamed later",
+    ["draft label B new", "draft raise", "delete B"],
+    ["draft rename B Y", "draft raise", "approve mine"],
+    "A A:a C C:c Y Y:new Y<A",
+  ],
+])(
+  "what a draft has %s does not come twice when others take back that they deleted it",
+  async (_, before, later, expected) => {
+    expect((await after(...before, "approve mine", ...later, "undo")).shared).toBe(expected)
+  },
+)
+
+test("a new class stays whole when a pull renames the one above it", async () => {
+  const acts = ["draft create N B", "rename B X", "draft pull theirs"]
+  expect((await after(...acts, "draft undo")).draft).toBe("A A:a C C:c X X:b X<A")
+  expect((await after(...acts, "draft undo", "draft redo")).draft).toBe("A A:a C C:c N N:n N<X X X:b X<A")
+})
+
+test.each([
+  [
+    "gets the names of the draft",
+    ["draft create N B"],
+    [],
+    ["draft rename B X"],
+    "A A:a C C:c N N:n N<X X X:b X<A",
+  ],
+  ["leaves what is newer", ["draft label B one"], ["draft label B two"], [], "A A:a B B:two B<A C C:c"],
+  ["brings no label without its class", ["draft label B one"], [], ["draft delete B"], "A A:a C C:c"],
+])("what is restored %s", async (_, before, meanwhile, later, expected) => {
+  const acts = [...before, "draft raise", ...meanwhile, "approve mine", "revert", ...later, "draft restore"]
+  expect((await after(...acts)).draft).toBe(expected)
+})
+
+test.each([
+  ["comes under its new name", [], "A A:a C C:c X X:b X<A"],
+  ["does not come beside what the draft has kept", ["draft rename X Y"], "A A:a C C:c Y Y:b Y<A"],
+])("a class that a request had brought back %s when that is restored", async (_, later, expected) => {
+  const acts = ["draft label C new", "draft rename B X", "delete B", "draft raise", "approve mine", ...later]
+  const { draft } = await after(...acts, "revert", "draft pull mine", "draft restore")
+  expect(draft).toBe(expected.replace("C:c", "C:new"))
+})
+
+test("a renaming that was decided against leaves no trace", async () => {
+  const acts = ["draft rename B X", "draft raise", "delete B", "approve theirs", "undo"]
+  expect((await after(...acts)).shared).toBe(start)
+})
+
+test("a renaming that its author has taken back before it was approved is there once", async () => {
+  const acts = [
+    "draft rename B X",
+    "draft raise",
+    "draft undo",
+    "approve mine",
+    "label X new",
+    "draft pull theirs",
+  ]
+  expect((await after(...acts)).draft).toBe("A A:a B B:new B<A C C:c")
+})
+
+test("an approved renaming brings no old label back that its author has pulled meanwhile", async () => {
+  const acts = ["draft rename B X", "draft raise", "label B new", "draft pull theirs", "approve mine"]
+  expect((await after(...acts)).draft).toBe("A A:a C C:c X X:new X<A")
+})
+
+test.each([
+  [
+    "others have taken back that they deleted it, and renamed it",
+    ["draft rename B X", "delete B", "draft pull mine", "undo", "rename B Y"],
+    "A A:a C C:c X X:b X<A",
+  ],
+  [
+    "a request has brought it back",
+    ["draft label B new", "draft raise", "delete B", "draft pull mine", "draft rename B X", "approve mine"],
+    "A A:a C C:c X X:new X<A",
+  ],
+])("what a draft has kept is the same when %s", async (_, acts, expected) => {
+  const { draft, shared } = await after(...acts, "draft raise", "approve mine")
+  expect([draft, shared]).toEqual([expected, expected])
+})
+
+test("a class that its author renames otherwise after a request keeps what stands below it", async () => {
+  const acts = ["draft rename A X", "draft raise", "draft undo", "draft rename A Y", "approve theirs"]
+  expect((await after(...acts, "label B new", "draft pull theirs")).draft).toBe("B B:new B<Y C C:c Y Y:a")
+})
