@@ -19,7 +19,7 @@ const DECLARATION = kindOf("Declaration")
 interface Restored {
   readonly changes: readonly AppliedChange[]
   /** Why some of it was not made again. */
-  readonly skipped: readonly string[]
+  readonly leftOut: readonly string[]
 }
 
 /**
@@ -45,7 +45,7 @@ export async function restore(
     throw new Refusal("conflict", "Others have changed the same as you. Pull that first, then restore.")
   const since = await shared.changesSince("redo", merged)
   const { label, parts, publishes, time } = merged.set
-  let skipped: readonly string[] = []
+  let leftOut: readonly string[] = []
   const restoring = () => {
     const copy = ontology.copy()
     const made = copy.changesFromNow()
@@ -79,8 +79,8 @@ export async function restore(
       changes => makeChanges(copy, changes),
       iri => draft.names.label(iri),
     )
-    skipped = [...new Set(taken.skipped.map(({ reason }) => reason))]
-    if (taken.parts.length === 0 && skipped.length > 0) throw new Refusal("conflict", skipped.join(" "))
+    leftOut = [...new Set(taken.skipped.map(({ reason }) => reason))]
+    if (taken.parts.length === 0 && leftOut.length > 0) throw new Refusal("conflict", leftOut.join(" "))
     const wanted = new Set(base.mine)
     for (const node of made.changed) if (!wanted.delete(node)) wanted.add(node)
     return { own: wanted, learned: new Set<number>(), renames }
@@ -91,7 +91,7 @@ export async function restore(
     operations: parts.flatMap(({ operations }) => operations),
     ...(publishes?.request !== undefined && { restores: publishes.request }),
   })
-  return { changes: [pulled, change].filter(each => each !== undefined), skipped }
+  return { changes: [pulled, change].filter(each => each !== undefined), leftOut }
 }
 
 function namesIn(table: AxiomTable, axiom: number): readonly string[] {

@@ -246,9 +246,9 @@ export function pullRequestRoutes(router: Router, services: Services): void {
         const draft = asDraft(await whenOpen(services, name!))
         if (draft.restoredAt(request.id) !== undefined)
           throw new Refusal("conflict", "These changes are in your draft again already.")
-        const { changes, skipped } = await restore(draft, knownChange(merged), user)
-        const message = ["Restored into your draft.", ...skipped].join(" ")
-        return { success: true as const, message, change: inAll(changes) }
+        const { changes, leftOut } = await restore(draft, knownChange(merged), user)
+        const message = "Restored into your draft."
+        return { success: true as const, message, leftOut, change: inAll(changes) }
       }),
     { needs: "draft" },
   )

@@ -31,7 +31,8 @@ export interface PullRequestRoutes {
   "POST /api/ontology/{pid}/draft-prs/{prId}/update": { body: { userId?: string }; answer: Done }
   "POST /api/ontology/{pid}/draft-prs/{prId}/restore": {
     body: { userId?: string; username?: string }
-    answer: Settled & { message: string }
+    /** `leftOut` says why some of it is not there again. */
+    answer: Settled & { message: string; leftOut: readonly string[] }
   }
   "POST /api/ontology/{pid}/draft-prs/{prId}/revert": PullRequestStep
   "POST /api/ontology/{pid}/draft-prs/{prId}/reapply": PullRequestStep

@@ -198,3 +198,18 @@ test("a request is raised with what was typed, and its failure is told where it 
   await screen.findByRole("button", { name: /^Raise Pull Request/ })
   expect(sent(`POST ${path}`)[1]?.body).toEqual({ userId: "dora", username: "dora", description: "Purrs" })
 })
+
+test("whoever restores a reverted request reads on its card what was left out", async () => {
+  const reason = "“Cat” was changed since."
+  openDialog(
+    {
+      [`GET ${path}`]: () => ({ prs: [{ ...request, status: "REVERTED" }] }),
+      [`POST ${path}/1/restore`]: () => ({ success: true, message: "Restored", leftOut: [reason] }),
+    },
+    { userId: "dora", canReview: false },
+  )
+  await userEvent.click(await screen.findByRole("tab", { name: /^Closed/ }))
+  await press(/^Cats/)
+  await press("Restore these changes to my draft")
+  expect((await screen.findByText(reason)).closest(".sr-only")).toBeNull()
+})

@@ -62,6 +62,7 @@ export function PullRequestCard({
   const isReviewable = status === "OPEN" && canReview
   const review = useReview(projectId, request, isExpanded && isReviewable)
   const [message, setMessage] = useState({ text: "", isFailure: false })
+  const [leftOut, setLeftOut] = useState<readonly string[]>([])
   const [isReverting, setReverting] = useState(false)
   const isShown = useIsShown()
 
@@ -76,7 +77,10 @@ export function PullRequestCard({
       })
       setMessage(
         await answer.then(
-          ({ message }) => ({ text: message || "Restored into your draft", isFailure: false }),
+          ({ message, leftOut = [] }) => {
+            setLeftOut(leftOut)
+            return { text: message || "Restored into your draft", isFailure: false }
+          },
           error => {
             const text = draftPrFailure(error).message
             if (!isShown.current) notificationService.error("Changes Not Restored", text)
@@ -140,6 +144,15 @@ export function PullRequestCard({
           <p role="status" className={message.isFailure ? "text-error" : "sr-only"}>
             {message.text}
           </p>
+        )}
+        {leftOut.length > 0 && (
+          <Notice tone="warning" title="Not all of it was restored:">
+            <ul className="list-disc pl-5">
+              {leftOut.map(reason => (
+                <li key={reason}>{reason}</li>
+              ))}
+            </ul>
+          </Notice>
         )}
         {status === "OPEN" && request.draftChanged && (
           <Notice tone="warning">{changedDraftText(request, isAuthor)}</Notice>
