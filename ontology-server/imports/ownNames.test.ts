@@ -20,3 +20,13 @@ test("an ontology in JSON calls itself by its id, on whichever side of its type 
   for (const text of [`"@id": "http://x.org/pets", ${type}`, `${type}, "@id": "http://x.org/pets"`])
     expect(namesIn(`[{"@id": "http://x.org/Cat"}, {${text}}]`)).toContain("http://x.org/pets")
 })
+
+test("an entity in a comment declares nothing, and of two declarations the first holds", () => {
+  const entities = [
+    '<!-- don\'t: <!ENTITY x "http://x.org/old/"> -->',
+    '<!ENTITY x "http://x.org/">',
+    "<!ENTITY x 'http://x.org/late/'>",
+  ]
+  const head = `<!DOCTYPE rdf:RDF [ ${entities.join(" ")} ]><rdf:RDF><owl:Ontology rdf:about="&x;pets"/>`
+  expect([...namesIn(head)]).toEqual(["http://x.org/pets"])
+})

@@ -1,5 +1,6 @@
 import { open } from "node:fs/promises"
 import type { Iri } from "../owl/axioms.ts"
+import { declaredEntities } from "../owl/documentType.ts"
 import { resolveIri } from "../owl/resolveIri.ts"
 import { obo } from "../owl/vocabulary.ts"
 
@@ -42,10 +43,8 @@ const places: readonly RegExp[] = [
 
 export function namesIn(head: string): Set<Iri> {
   const matches = (pattern: RegExp) => [...head.matchAll(pattern)]
-  const entities = new Map(
-    matches(/<!ENTITY\s+(\S+)\s+["']([^"']*)["']/g).map(([, key, text]) => [key, text]),
-  )
-  const plain = (text: string) => text.replace(/&(\w+);/g, (whole, key) => entities.get(key) ?? whole)
+  const entities = declaredEntities(head)
+  const plain = (text: string) => text.replace(/&([\w.:-]+);/g, (whole, key) => entities.get(key) ?? whole)
   const prefixes = new Map(
     matches(/prefix[\s:(]+([\w.-]*):=?\s*<([^<>]*)>/gi).map(([, prefix, text]) => [prefix, text]),
   )

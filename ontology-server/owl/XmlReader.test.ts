@@ -53,6 +53,7 @@ test.each([
   "<ä:ö_1.2-x ß='é日本😀'>é日本😀</ä:ö_1.2-x>",
   "<a>line\r\nline\rline\n</a>",
   "<!DOCTYPE a [ <!-- ' ]> --> <!ENTITY own \"my own\"> <!ATTLIST a b CDATA '>' > ]>\n<a>&own;</a>",
+  "<!DOCTYPE a [ <!-- <!ENTITY own 'old'> --> <? it's <!ENTITY own 'old'> ]> ?> <!ENTITY own \"my own\"> <!ENTITY own 'new'> ]>\n<a>&own;</a>",
 ])("reads %j as another parser does", text => {
   expect(readHere(text)).toEqual(readElsewhere(text))
 })

@@ -1,4 +1,5 @@
 import { withLineFeeds } from "./decodeText.ts"
+import { declaredEntities, endOfDocumentType } from "./documentType.ts"
 import { quoted, SyntaxFault } from "./SyntaxFault.ts"
 import { deepest } from "./TokenReader.ts"
 
@@ -248,43 +249,20 @@ export class XmlReader {
     else if (isHere("<![CDATA[") && content)
       content.text({ start: start + 9, end: upTo("]]>", start), isPlain: true })
     else if (isHere("<!DOCTYPE") && !hasRoot) {
-      this.#skipDocumentType()
-      this.#declareEntities(bytes.toString("utf8", start, this.position))
+      const end = endOfDocumentType(bytes, start)
+      if (end === undefined) throw this.fault("This document type is never closed")
+      this.position = end
+      this.#declareEntities(bytes.toString("utf8", start, end))
     } else throw this.fault("This markup is not allowed here")
-  }
-
-  /** Up to the ">" that stands neither in quotes nor in a comment nor in square brackets. */
-  #skipDocumentType(): void {
-    const { bytes, position: start } = this
-    let inBrackets = false
-    let position = start
-    const jump = (to: string) => {
-      const end = bytes.indexOf(to, position + 1)
-      if (end < 0) throw this.fault("This document type is never closed")
-      position = end + to.length - 1
-    }
-    for (; inBrackets || bytes[position] !== GREATER; position++) {
-      const code = bytes[position]
-      if (code === undefined) throw this.fault("This document type is never closed")
-      if (code === QUOTE || code === APOSTROPHE) jump(String.fromCharCode(code))
-      else if (code === LESS && bytes.toString("latin1", position, position + 4) === "<!--") jump("-->")
-      else if (code === 91 || code === 93) inBrackets = code === 91
-    }
-    this.position = position + 1
   }
 
   #declareEntities(documentType: string): void {
     // Signs told by number count as written there; what else is named is looked up where the entity is used.
-    for (const [, name = "", inQuotes, inApostrophes = ""] of documentType.matchAll(
-      /<!ENTITY\s+([\w.:-]+)\s+(?:"([^"]*)"|'([^']*)')/g,
-    ))
-      if (!this.#declared.has(name))
-        this.#declared.set(
-          name,
-          (inQuotes ?? inApostrophes).replace(/&#(\w+);/g, (_, code: string) =>
-            this.#signOf(code, this.position),
-          ),
-        )
+    for (const [name, value] of declaredEntities(documentType))
+      this.#declared.set(
+        name,
+        value.replace(/&#(\w+);/g, (_, code: string) => this.#signOf(code, this.position)),
+      )
   }
 
   #withoutEntities(text: string, position: number): string {

@@ -1,15 +1,15 @@
+import { declaredEntities } from "../owl/documentType.ts"
 import { attributeText } from "../owl/xmlText.ts"
 
 const standard: Readonly<Record<string, string>> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" }
 
 /** What the entities of an XML text stand for. */
 export class XmlEntities {
-  readonly #declared = new Map<string, string>()
+  readonly #declared: ReadonlyMap<string, string>
 
   /** `prolog` is what stands above the root element. */
   constructor(prolog: string) {
-    for (const [, name, one, other] of prolog.matchAll(/<!ENTITY\s+([^\s%]+)\s+(?:"([^"]*)"|'([^']*)')/g))
-      this.#declared.set(name!, one ?? other ?? "")
+    this.#declared = declaredEntities(prolog)
   }
 
   resolve(text: string, depth = 0): string {

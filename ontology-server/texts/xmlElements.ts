@@ -1,3 +1,4 @@
+import { endOfDocumentType } from "../owl/documentType.ts"
 import type { Steps } from "../timeSlices.ts"
 import type { TextRange } from "./comments.ts"
 
@@ -16,8 +17,8 @@ export interface XmlTag extends TextRange {
 }
 
 const elementsAtOnce = 2000
-const [EXCLAMATION, QUOTE, HYPHEN, APOSTROPHE, SLASH, LESS, GREATER, QUESTION, OPEN, CLOSE] = [
-  33, 34, 45, 39, 47, 60, 62, 63, 91, 93,
+const [EXCLAMATION, QUOTE, HYPHEN, APOSTROPHE, SLASH, LESS, GREATER, QUESTION, OPEN] = [
+  33, 34, 45, 39, 47, 60, 62, 63, 91,
 ] as const
 
 /** `noteInner` is given the tags within these elements, with the number of elements around each. */
@@ -67,7 +68,7 @@ export function nextTag(bytes: Buffer, from: number): XmlTag | undefined {
   if (next === EXCLAMATION) {
     if (bytes[start + 2] === HYPHEN) return { kind: "other", start, end: behind(bytes, "-->", start + 4) }
     if (bytes[start + 2] === OPEN) return { kind: "other", start, end: behind(bytes, "]]>", start) }
-    return { kind: "other", start, end: endOfDoctype(bytes, start) }
+    return { kind: "other", start, end: endOfDocumentType(bytes, start) ?? bytes.length }
   }
   let end = start + 1
   for (; end < bytes.length && bytes[end] !== GREATER; end++) {
@@ -82,18 +83,6 @@ export function nextTag(bytes: Buffer, from: number): XmlTag | undefined {
 function behind(bytes: Buffer, sign: string, start: number): number {
   const end = bytes.indexOf(sign, start)
   return end < 0 ? bytes.length : end + sign.length
-}
-
-function endOfDoctype(bytes: Buffer, start: number): number {
-  let depth = 0
-  for (let place = start; place < bytes.length; place++) {
-    const code = bytes[place]
-    if (code === QUOTE || code === APOSTROPHE) place = Math.max(bytes.indexOf(code, place + 1), place)
-    else if (code === OPEN) depth++
-    else if (code === CLOSE) depth--
-    else if (code === GREATER && depth === 0) return place + 1
-  }
-  return bytes.length
 }
 
 /** Behind the declaration, which must stand first. */
