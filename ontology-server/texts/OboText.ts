@@ -18,6 +18,7 @@ import { areTooMany, neighboursOf } from "./neighboursOf.ts"
 import {
   findStanzas,
   isNaming,
+  lastSign,
   linesOf,
   namesIn,
   type OboLine,
@@ -336,8 +337,7 @@ class OboText implements BlockText {
 
   /** From the end of the last line that says something. */
   #spaceBefore(start: number): string {
-    const text = this.bytes.toString("utf8", Math.max(0, start - 20_000), start)
-    return /(?:\r?\n[ \t]*(?:![^\n]*)?)*$/.exec(text)![0]
+    return this.bytes.toString("utf8", lastSign(this.bytes, start), start)
   }
 
   #placeFor(name: Iri, ontology: Ontology): number {

@@ -48,7 +48,7 @@ function idIn(value: string): string {
 }
 
 /** Without the blank lines at the end, and the comments that stand among these. */
-function lastSign(bytes: Buffer, end: number): number {
+export function lastSign(bytes: Buffer, end: number): number {
   let place = end
   while (place > 0) {
     const start = bytes.lastIndexOf(10, place - 1) + 1

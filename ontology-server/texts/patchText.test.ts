@@ -197,7 +197,7 @@ SubClassOf(:Pizza
 SubClassOf(:Bread :Food)
 )`
 const rdfXml = `<?xml version="1.0"?>
-<!DOCTYPE rdf:RDF [ <!ENTITY x "http://x.org/#" > ]>
+<!DOCTYPE rdf:RDF [ <!-- it's not: <!ENTITY x "http://x.org/old#" > --> <!ENTITY x "http://x.org/#" > ]>
 <rdf:RDF xmlns="http://x.org/#" xml:base="http://x.org/"
   xmlns:owl="http://www.w3.org/2002/07/owl#"
   xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"
@@ -280,7 +280,7 @@ Class: Pizza # a class
 Class: Bread
 `
 const owlXml = `<?xml version="1.0"?>
-<!DOCTYPE Ontology [ <!ENTITY x "http://x.org/" > ]>
+<!DOCTYPE Ontology [ <!ENTITY x "http://x.org/" > <!ENTITY x "http://x.org/late/" > ]>
 <Ontology xmlns="http://www.w3.org/2002/07/owl#" xml:base="&x;" ontologyIRI="&x;">
   <Prefix name="rdfs" IRI="http://www.w3.org/2000/01/rdf-schema#"/>
   <Declaration><Class IRI="#Food"/></Declaration>
@@ -757,6 +757,14 @@ test("CRLF files keep their line ends", () => {
     expect(patched(text.replaceAll("\n", "\r\n"), format, () => ({ added }))).toBe(
       patched(text, format, () => ({ added }))?.replaceAll("\n", "\r\n"),
     )
+})
+
+test("OBO: a value goes from below many commented-out lines that end as on Windows", () => {
+  const commentedOut = Array(30).fill("! synonym: old")
+  const lines = ["[Term]", "id: CLOUD:2", ...commentedOut, "is_a: CLOUD:1", "name: heap", "name: pile", ""]
+  const text = lines.join("\r\n")
+  const change: Change = () => ({ removed: [oboLabel("heap")] })
+  expect(patched(text, "obo", change)).toBe(text.replace("\r\nname: heap", ""))
 })
 
 test.each<[OntologyFormat, head: string, comment: string, declaration: string, foot: string]>([
