@@ -109,7 +109,11 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     const ontologies = new OpenOntologies({
       find: id => projects.find(id),
       drafts,
-      whenItsTurn: (file, read) => imports.run(file, read, figuresOf),
+      async whenItsTurn(file, read) {
+        // Else it would be noted as a file that cannot be read.
+        await hold.check()
+        return imports.run(file, read, figuresOf)
+      },
       opened(open) {
         underWay.add(ontologyImports.of(open))
         live?.follow(open)

@@ -25,6 +25,10 @@ interface Times {
 }
 
 const records = "holder"
+const refusals = {
+  lost: "Another server has taken over these ontologies. Please reload the page.",
+  away: "The folder with the ontologies cannot be reached. Nothing can be changed until it is back.",
+} as const
 const usualTimes: Times = { renewal: 4_000, patience: 12_000, longAgo: 60_000 }
 
 /**
@@ -32,8 +36,12 @@ const usualTimes: Times = { renewal: 4_000, patience: 12_000, longAgo: 60_000 }
  * another machine. The holder renews it; each successor begins the next one, so that only one of several can.
  */
 export class FolderHold {
-  readonly #path: string
-  readonly #id: string
+  readonly #folder: string
+  /** By this it is known again. */
+  #folderNumber = 0
+  readonly #own: Holder
+  /** Of the record. */
+  #number: number
   readonly #renewing: NodeJS.Timeout
   /** Ends when another server has taken the folder over. */
   readonly lost: Promise<void>
@@ -70,45 +78,73 @@ export class FolderHold {
       if (!isFirst) continue
       // From now on the others know that they have lost it; only then may anything be read.
       for (const number of numbers) await rm(join(folder, records, String(number)), { force: true })
-      const hold = new FolderHold(path, id, times)
-      await hold.check().catch(error => {
+      const hold = new FolderHold(folder, own, latest + 1, times)
+      try {
+        hold.#folderNumber = (await stat(folder)).ino
+        await hold.check()
+      } catch (error) {
         clearInterval(hold.#renewing)
         throw error
-      })
+      }
       return hold
     }
   }
 
-  private constructor(path: string, id: string, { renewal }: Times) {
-    this.#path = path
-    this.#id = id
+  private constructor(folder: string, own: Holder, number: number, { renewal }: Times) {
+    this.#folder = folder
+    this.#own = own
+    this.#number = number
     let lose = () => {}
     this.lost = new Promise(resolve => {
       lose = resolve
     })
     const renew = async () => {
-      try {
-        await this.check()
-        await utimes(path, new Date(), new Date())
-      } catch (error) {
-        // A disk that cannot be reached for a moment says nothing.
-        if (error instanceof Refusal) lose()
-      }
+      const state = await this.#state()
+      if (state === "lost") lose()
+      else if (state === "away") await this.#beginAgain()
+      else await utimes(this.#path, new Date(), new Date())
     }
-    this.#renewing = setInterval(() => void renew(), renewal).unref()
+    // A disk that cannot be reached for a moment says nothing.
+    this.#renewing = setInterval(() => void renew().catch(() => {}), renewal).unref()
   }
 
-  /** Refuses when another server has taken the folder over, as it does while this one's machine sleeps. */
+  get #path(): string {
+    return join(this.#folder, records, String(this.#number))
+  }
+
+  /**
+   * Refuses when another server has taken the folder over, as it does while this one's machine sleeps, and while the folder cannot be
+   * reached.
+   */
   async check(): Promise<void> {
-    const holder = await read(this.#path)
-    if (holder?.id !== this.#id)
-      throw new Refusal("failed", "Another server has taken over these ontologies. Please reload the page.")
+    const state = await this.#state()
+    if (state !== "held") throw new Refusal("failed", refusals[state])
+  }
+
+  async #state(): Promise<"held" | keyof typeof refusals> {
+    try {
+      const holder = await read(this.#path)
+      if (holder) return holder.id === this.#own.id ? "held" : "lost"
+      // Whoever takes over removes this record, and has written another one before.
+      const others = (await recordsIn(this.#folder)).filter(number => number !== this.#number)
+      return others.length > 0 ? "lost" : "away"
+    } catch {
+      return "away"
+    }
+  }
+
+  /** Somebody has deleted the record of a folder that is still here. Of this server and a new one only one can write the first. */
+  async #beginAgain(): Promise<void> {
+    if ((await stat(this.#folder)).ino !== this.#folderNumber) return
+    await mkdir(join(this.#folder, records)).catch(() => {})
+    await writeFlushed(join(this.#folder, records, "1"), JSON.stringify(this.#own))
+    this.#number = 1
   }
 
   /** The record stays, as one of long ago: its room may be the last on the disk. */
   async free(): Promise<void> {
     clearInterval(this.#renewing)
-    if ((await read(this.#path))?.id === this.#id) await utimes(this.#path, 0, 0)
+    if ((await this.#state()) === "held") await utimes(this.#path, 0, 0)
   }
 }
 

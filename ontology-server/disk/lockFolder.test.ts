@@ -1,6 +1,7 @@
-import { cp, rename, stat } from "node:fs/promises"
+import { cp, rename, rm, stat } from "node:fs/promises"
 import { hostname } from "node:os"
 import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import { expect, test } from "vitest"
 import { temporaryFolder } from "../testServer.ts"
 import { FolderHold } from "./FolderHold.ts"
@@ -38,4 +39,29 @@ test("servers that see only the folder keep out of each other's way", async () =
   expect(successors.map(({ status }) => status).sort()).toEqual(["fulfilled", "rejected"])
   await expect(sleeper.check()).rejects.toThrow("Another server has taken over")
   for (const each of successors) if (each.status === "fulfilled") await each.value.free()
+})
+
+test("a folder that is away for a while is not lost, nor one whose record somebody has deleted", async () => {
+  const folder = await temporaryFolder()
+  const times = { renewal: 20, patience: 400, longAgo: 60_000 }
+  const hold = await FolderHold.take(folder, "one container", times)
+  let isLost = false
+  void hold.lost.then(() => {
+    isLost = true
+  })
+  await rename(folder, `${folder}-away`)
+  await expect(hold.check()).rejects.toThrow("cannot be reached")
+  // Time for some renewals.
+  await wait(200)
+  await rename(`${folder}-away`, folder)
+  await hold.check()
+  await rm(join(folder, "holder"), { recursive: true })
+  await expect(hold.check()).rejects.toThrow("cannot be reached")
+  await expect.poll(() => hold.check().then(() => "held", String)).toBe("held")
+  await expect(FolderHold.take(folder, "another", times)).rejects.toThrow("Stop it first")
+  expect(isLost).toBe(false)
+  await hold.free()
+  const next = await FolderHold.take(folder, "another", times)
+  await expect(hold.check()).rejects.toThrow("Another server has taken over")
+  await next.free()
 })
