@@ -12,7 +12,21 @@ export function searchKey(text: string): string {
 
 /** Whether a text has the typed words in it. */
 export function hasWords(text: string, words: string): boolean {
-  return searchKey(text).includes(searchKey(words))
+  return findsWords(words)(text)
+}
+
+/** The same for many texts. */
+export function findsWords(words: string): (text: string) => boolean {
+  const keys = [words, idInIris(words) ?? words].map(searchKey)
+  return text => {
+    const key = searchKey(text)
+    return keys.some(searched => key.includes(searched))
+  }
+}
+
+/** People write the id "CL:0000499" where IRIs hold "CL_0000499"; undefined for what cannot be one. */
+export function idInIris(text: string): string | undefined {
+  return /^[a-z][\w.-]*:[\w.-]*$/i.test(text) ? text.replace(":", "_") : undefined
 }
 
 const severalForms = /[\u0300-\uffff]/

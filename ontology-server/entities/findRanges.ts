@@ -1,4 +1,4 @@
-import { searchPattern } from "../../protocol/searchWords.ts"
+import { idInIris, searchPattern } from "../../protocol/searchWords.ts"
 
 /** Places in a text, counted in UTF-16 units: from the first number up to the second, without it. */
 export type Range = readonly [start: number, end: number]
@@ -18,10 +18,13 @@ export interface QueryOptions {
 /** The regular expression that finds what the user has typed; `inWords` also where it is part of a longer word. */
 export function patternFor(query: string, options: QueryOptions): { pattern: Pattern; inWords: Pattern } {
   const { caseSensitive, ignoreWhitespace, wholeWords } = options
-  const { source, flags } = ignoreWhitespace
-    ? searchPattern(query.replace(/\s+/g, ""), caseSensitive, "\\s*")
-    : searchPattern(query, caseSensitive)
-  const inWords = { source, flags }
+  const written = (text: string) =>
+    ignoreWhitespace
+      ? searchPattern(text.replace(/\s+/g, ""), caseSensitive, "\\s*")
+      : searchPattern(text, caseSensitive)
+  const { source, flags } = written(query)
+  const id = idInIris(query)
+  const inWords = { source: id ? `${source}|${written(id).source}` : source, flags }
   return { pattern: wholeWords ? asWholeWords(inWords) : inWords, inWords }
 }
 

@@ -38,6 +38,10 @@ interface SearchOptions {
   readonly inNamespaces: boolean
   /** An entity with this IRI is the only hit of its type. */
   readonly exactly?: Iri | undefined
+  /** The whole text, when it may be an id: then the entity that has it comes first. */
+  readonly id?: string | undefined
+  /** An annotation property whose values are names too, because a tree shows them. */
+  readonly nameProperty?: Iri | undefined
   readonly hideDeprecated: boolean
   readonly hideBuiltins: boolean
   /** Adds the classes that lead from the root to those found. */
@@ -111,12 +115,21 @@ class EntitySearch {
   /** One hit more than the limit tells that there are others. */
   async find(kind: EntityKind): Promise<SearchHit[]> {
     const found = new FoundEntities(this.#options.limit + 1, iri => this.#isWanted(iri, kind))
+    found.add(this.#withId(kind))
     for (const index of this.#labelling) await this.#lookAtLabels(index, kind, found)
+    for (const index of this.#labelling)
+      if (this.#options.nameProperty)
+        await this.#lookAtAnnotations(index, kind, found, this.#options.nameProperty)
     for (const index of this.#indexes)
       if (this.#options.inIris && !found.isFull) await this.#lookAtIris(index, kind, found)
     for (const index of this.#indexes)
       if (this.#options.inAnnotations && !found.isFull) await this.#lookAtAnnotations(index, kind, found)
     return Promise.all(found.inOrder(iri => this.#open.names.label(iri)).map(iri => this.#hit(iri)))
+  }
+
+  #withId(kind: EntityKind): readonly Iri[] {
+    const { id, inIris } = this.#options
+    return id === undefined || !inIris ? [] : this.#open.names.withId(id, [kind])
   }
 
   async findExactly(kind: EntityKind): Promise<SearchHit[] | undefined> {
@@ -189,16 +202,27 @@ class EntitySearch {
     })
   }
 
-  async #lookAtAnnotations(index: EntityIndex, kind: EntityKind, found: FoundEntities): Promise<void> {
+  /** At all of them, or at those that are `names`. */
+  async #lookAtAnnotations(
+    index: EntityIndex,
+    kind: EntityKind,
+    found: FoundEntities,
+    names?: Iri,
+  ): Promise<void> {
     const look = found.from(index)
     await this.#searchTexts(index)
     const annotated = await this.#likelyAnnotated(index)
     await this.#inPieces(index.entities(kind).slice(), async piece => {
       for (const name of piece) {
-        if (found.isFull || !annotated.has(name)) continue
-        const likely = annotationsOf(index, name, value => this.#isMet(index, value))
+        if (!annotated.has(name) || (found.isFull && !names)) continue
+        const said = annotationsOf(index, name, value => this.#isMet(index, value))
+        const likely = said.filter(({ property }) => !names || property === names)
         const ranges = await this.#query.find(likely.map(({ text }) => text))
-        if (ranges.some(places => places.length > 0)) look(name, ranks.inAnnotation)
+        const met = ranges.flatMap(([first], place) => {
+          if (!first) return []
+          return names ? labelRank(first[0], first[1] === likely[place]!.text.length) : ranks.inAnnotation
+        })
+        if (met.length > 0) look(name, met.sort()[0]!)
       }
     })
   }
@@ -247,8 +271,9 @@ class EntitySearch {
   }
 
   async #hit(id: Iri): Promise<SearchHit> {
-    const { inAnnotations, inIris } = this.#options
+    const { inAnnotations, inIris, nameProperty } = this.#options
     const label = this.#open.names.label(id)
+    const isName = (property: Iri) => property === rdfs("label") || property === nameProperty
     const annotations = new Map<string, Annotation>()
     for (const index of this.#labelling) {
       const name = index.find(id)
@@ -256,7 +281,7 @@ class EntitySearch {
       if (name === undefined) continue
       // Another label may be the reason why it was found.
       for (const said of annotationsOf(index, name, value => this.#isMet(index, value)))
-        if (said.property === rdfs("label") ? said.text !== label : isSearched)
+        if (isName(said.property) ? said.text !== label : isSearched)
           annotations.set(`${said.property} ${said.text}`, said)
     }
     const said = [...annotations.values()]
@@ -276,7 +301,10 @@ class EntitySearch {
         ranges: annotationRanges[place]!,
       })),
     ]
-    return { id, label, matches: matches.filter(({ ranges }) => ranges.length > 0) }
+    const met = matches.filter(({ ranges }) => ranges.length > 0)
+    // A prefixed name stands nowhere in the texts.
+    const byId = { kind: "iri", value: id, ranges: [[id.length - localName(id).length, id.length]] } as const
+    return { id, label, matches: met.length > 0 ? met : [byId] }
   }
 
   #inIri(iri: Iri, ranges: readonly Range[]): readonly Range[] {
@@ -298,6 +326,11 @@ class FoundEntities {
 
   get isFull(): boolean {
     return this.#ranks.size >= this.#wanted
+  }
+
+  /** Takes what comes before all others. */
+  add(iris: readonly Iri[]): void {
+    for (const iri of iris) if (this.#isWanted(iri)) this.#ranks.set(iri, ranks.wholeLabel)
   }
 
   /** Takes what is met in one list, in its order. */

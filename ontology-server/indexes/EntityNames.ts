@@ -1,5 +1,5 @@
 import { quantifierWords, quotedWhereNeeded } from "../../protocol/expressionNames.ts"
-import { searchKey } from "../../protocol/searchWords.ts"
+import { idInIris, searchKey } from "../../protocol/searchWords.ts"
 import { compareAsRead } from "../../protocol/sortKeyOf.ts"
 import type { ClassExpression, DataRange, EntityKind, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
 import { expressionText } from "../owl/expressionText.ts"
@@ -156,7 +156,10 @@ export class EntityNames implements NameSource {
       if (labelled.length > 0 || /\s/.test(typed)) return labelled
       const iri = typed.includes(":") ? (this.expand(typed) ?? typed) : typed
       const local = /[^#/:]*$/.exec(iri)![0]
-      return local === "" ? [] : index.withLocalNameLike(local, iri.slice(0, -local.length), kinds, most)
+      const found =
+        local === "" ? [] : index.withLocalNameLike(local, iri.slice(0, -local.length), kinds, most)
+      const id = idInIris(typed)
+      return found.length > 0 || !id ? found : index.withLocalNameLike(id, "", kinds, most)
     }
     const standard = [...standardKinds]
       .filter(([, kind]) => kinds.includes(kind))
@@ -220,22 +223,38 @@ export class EntityNames implements NameSource {
   }
 
   #candidates(name: string, kinds: readonly EntityKind[]): readonly Iri[] {
-    const isFitting = (iri: Iri | undefined): iri is Iri => iri !== undefined && this.#isOneOf(iri, kinds)
-    if (!/\s/.test(name)) {
-      const direct = [name, this.#prefixes.expand(name), standardNames.get(name)].find(isFitting)
-      if (direct !== undefined) return [direct]
-    }
+    const direct = this.#direct(name, kinds)
+    if (direct !== undefined) return [direct]
     const labelled = this.#findLabel(name, kinds)
     if (labelled.length > 0) return labelled
-    if (!/\s/.test(name)) {
-      const local = this.#collect(index => index.withLocalName(name)).filter(isFitting)
-      if (local.length > 0) return local
-      const inAnyCase = this.#collect(index => index.withLocalNameInAnyCase(name, kinds)).filter(isFitting)
-      if (inAnyCase.length > 0) return inAnyCase
-    }
+    const local = this.#withLocalName(name, kinds)
+    if (local.length > 0) return local
     // What nobody sees as a name must not make another one ambiguous.
     const otherwise = this.labelledOtherwise(name, kinds)
     return otherwise.length === 1 ? otherwise : []
+  }
+
+  /** By IRI, by prefixed name, or by a word of the syntax. */
+  #direct(name: string, kinds: readonly EntityKind[]): Iri | undefined {
+    if (/\s/.test(name)) return undefined
+    const iris = [name, this.#prefixes.expand(name), standardNames.get(name)]
+    return iris.find(iri => iri !== undefined && this.#isOneOf(iri, kinds))
+  }
+
+  /** By what stands at the end of IRIs, where the id "CL:0000499" is "CL_0000499". */
+  #withLocalName(name: string, kinds: readonly EntityKind[]): readonly Iri[] {
+    if (/\s/.test(name)) return []
+    const locals = [name, idInIris(name) ?? []].flat()
+    const found = this.#collect(index => locals.flatMap(local => index.withLocalName(local)))
+    const wanted = found.filter(iri => this.#isOneOf(iri, kinds))
+    if (wanted.length > 0) return wanted
+    return this.#collect(index => locals.flatMap(local => index.withLocalNameInAnyCase(local, kinds)))
+  }
+
+  /** All that a text names, but for those that it only names by a label. */
+  withId(id: string, kinds: readonly EntityKind[]): readonly Iri[] {
+    const direct = this.#direct(id, kinds)
+    return direct === undefined ? this.#withLocalName(id, kinds) : [direct]
   }
 
   #findLabel(label: string, kinds: readonly EntityKind[]): readonly Iri[] {

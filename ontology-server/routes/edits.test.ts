@@ -144,6 +144,7 @@ test.each([
   ["Red and saUc", ["o:Sauce", ":Sauce"]],
   ["Red or 红", ["红酒"]],
   ["Red or b_1", ["'Red wine'"]],
+  ["Red or b:1", ["'Red wine'"]],
   ["Red or rotW", ["'Red wine'"]],
   ["Red or o:s", ["o:Sauce"]],
   ["Red or http://other.org/S", ["o:Sauce"]],
@@ -161,6 +162,7 @@ test.each([
   ["Red and green salad", "Class"],
   ["hasPart only Red", "ObjectAllValuesFrom"],
   ["Red or Rotwein", "ObjectUnionOf"],
+  ["Red or b:1", "ObjectUnionOf"],
 ])("%s is read as %s although other names begin like it", async (expression, type) => {
   const { ask } = await serverWith(
     dishes.replace(
@@ -180,6 +182,7 @@ test.each([
   ["rotwein", ["'Red wine'"], { iri: x("B_1") }],
   ["Gericht", ["'Red wine'", "'Red and green salad'"], { isShared: true }],
   ["B 2", [], { iri: x("B_2") }],
+  ["B:2", ["'Red and green salad'"], { iri: x("B_2") }],
   ["Mia", [], { otherType: "individual" }],
   ["Nobody", [], {}],
 ])("a class called “%s”", async (name, texts, expected) => {

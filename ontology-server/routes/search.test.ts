@@ -12,6 +12,8 @@ AnnotationAssertion(rdfs:label :HamPizza "With ham")
 Declaration(Class(:C7)) AnnotationAssertion(rdfs:label :C7 "Cafe\u0301 in İstanbul"@en)
 AnnotationAssertion(rdfs:label :C7 "Kaffeehaus"@de) AnnotationAssertion(rdfs:label :C7 "Caffè"@it)
 AnnotationAssertion(rdfs:comment :Food "Like stone-baked PIZZA.") AnnotationAssertion(owl:deprecated :P2 "true"^^xsd:boolean)
+Declaration(Class(:DISH_12)) AnnotationAssertion(rdfs:label :DISH_12 "Calzone")
+Declaration(Class(:DISH_123)) AnnotationAssertion(rdfs:label :DISH_123 "Bianca")
 ClassAssertion(:Pizza :myPizza) Declaration(ObjectProperty(:eats))
 AnnotationAssertion(rdfs:comment :eats "${"a".repeat(40)}b")
 )`
@@ -29,6 +31,10 @@ test.each([
   ["white space", { q: "hotpizza", ignoreWhitespace: "true" }, ["Hot  pizza"]],
   ["nothing deprecated", { q: "hot", hideDeprecated: "true" }, []],
   ["a full IRI", { q: x("P2") }, ["Hot  pizza"]],
+  ["an id as people write it, ahead of those that begin like it", { q: "DISH:12" }, ["Calzone", "Bianca"]],
+  ["the beginning of an id", { q: "dish:1", limit: "9" }, ["Bianca", "Calzone"]],
+  ["an id as a whole word", { q: "DISH:12", wholeWords: "true" }, ["Calzone"]],
+  ["a prefixed name", { q: ":C7" }, ["Cafe\u0301 in İstanbul"]],
   ["one by its IRI", { q: x("P"), limit: "1" }, ["Hot  pizza"]],
   ["signs are no expression", { q: "p.zza" }, []],
   ["a hyphen", { q: "stone-baked", annotations: "true" }, ["Food"]],

@@ -39,6 +39,8 @@ export function searchRoutes(router: Router, services: Services): void {
           limit,
           // Whoever wants a single hit need not wait for a look at everything else.
           exactly: limit === 1 ? text : undefined,
+          id: /\s/.test(text) || flag("regex") ? undefined : text,
+          nameProperty: query.has("nameProperty") ? query.text("nameProperty") : undefined,
           scope: scopeIn(query),
           inAnnotations: flag("annotations"),
           inIris: query.flag("searchIris", true),

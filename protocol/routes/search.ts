@@ -25,6 +25,8 @@ export interface SearchQuery {
   readonly ignoreWhitespace?: boolean
   readonly searchIris?: boolean
   readonly showAll?: boolean
+  /** An annotation property by whose values trees name entities, beside their labels. */
+  readonly nameProperty?: string
   /** Also asks for the classes that lead from the root to those found. */
   readonly ways?: boolean
   /** In the tree that this reasoner has found, not in the stated one. */

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react"
 import type { ExpressionOffer } from "../../protocol/routes/edits.ts"
-import { searchKey } from "../../protocol/searchWords.ts"
+import { findsWords } from "../../protocol/searchWords.ts"
 import { apiClient } from "../core/apiClient.ts"
 
 /** How the expression before the cursor can go on; null while nothing was typed. */
@@ -31,8 +31,8 @@ export function useExpressionOffers(projectId: string | undefined, typed: string
 
 /** Whether an offer still completes what is typed. */
 export function fits({ text, label, otherLabel, iri }: ExpressionOffer, typed: string): boolean {
-  const key = searchKey(typed.replace(/^['<]/, ""))
-  return [text, label, otherLabel, iri].some(name => name && searchKey(name).includes(key))
+  const isFound = findsWords(typed.replace(/^['<]/, ""))
+  return [text, label, otherLabel, iri].some(name => name && isFound(name))
 }
 
 /** Whether the typed text is this word or name already. */

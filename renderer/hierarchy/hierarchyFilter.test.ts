@@ -28,6 +28,10 @@ test.each([
   expect(outline(find(query, depth).tree)).toBe(shown)
 })
 
+test("an id is found as people write it", () => {
+  expect(matchesText("wine:12")({ id: idOf("WINE_12"), label: "Merlot" })).toBe(true)
+})
+
 test("a cut match keeps its expander, and what stays whole is not copied", () => {
   const food = (depth: number) => find("food", depth).tree[0]?.children?.[0]
   expect(food(0)).toMatchObject({ label: "Food", children: [], hasChildren: true })

@@ -1,4 +1,4 @@
-import { searchKey } from "../../protocol/searchWords.ts"
+import { findsWords, searchKey } from "../../protocol/searchWords.ts"
 import { localName } from "../core/iriNames.ts"
 
 interface FilterNode {
@@ -20,9 +20,9 @@ export interface FoundInTree<Node> {
 
 /** Whether the name of an entity holds a text; the rest of its IRI counts where the text looks like one. */
 export function matchesText(text: string, searchesIris = false): (node: FilterNode) => boolean {
-  const searched = searchKey(text.trim())
-  const isIri = searchesIris || /[:/#]/.test(searched)
-  return ({ id, label }) => searchKey(`${label ?? ""}\n${isIri ? id : localName(id)}`).includes(searched)
+  const isFound = findsWords(text.trim())
+  const isIri = searchesIris || /[:/#]/.test(text)
+  return ({ id, label }) => isFound(`${label ?? ""}\n${isIri ? id : localName(id)}`)
 }
 
 /**

@@ -71,10 +71,17 @@ export interface EntitySearchState {
 export function buildSearchParams(
   options: OntologySearchOptions,
 ): SearchQuery & { readonly userId?: string } {
-  const { query, types, limit = 50, scope = "active", searchIris, userId, reasonerType } = options
-  const onlyWhenSet = (
-    ["caseSensitive", "wholeWords", "ignoreWhitespace", "showAll", "ways"] as const
-  ).filter(name => options[name])
+  const { query, types, limit = 50, scope = "active", searchIris } = options
+  const onlyWhenSet = [
+    "caseSensitive",
+    "wholeWords",
+    "ignoreWhitespace",
+    "showAll",
+    "ways",
+    "userId",
+    "nameProperty",
+    "reasonerType",
+  ] as const
   return {
     q: query,
     types: types.join(","),
@@ -84,10 +91,8 @@ export function buildSearchParams(
     hideBuiltins: options.hideBuiltins ?? false,
     limit,
     scope,
-    ...Object.fromEntries(onlyWhenSet.map(name => [name, true])),
+    ...Object.fromEntries(onlyWhenSet.flatMap(name => (options[name] ? [[name, options[name]]] : []))),
     ...(searchIris === false && { searchIris }),
-    ...(userId && { userId }),
-    ...(reasonerType && { reasonerType }),
   }
 }
 

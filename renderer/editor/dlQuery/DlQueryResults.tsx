@@ -1,10 +1,10 @@
 import { ArrowDown, ArrowUp, Check, Copy, Diamond, Equal, ScanSearch } from "lucide-react"
 import { type ComponentType, useEffect, useState } from "react"
 import type { DlQueryResult, DlQueryType } from "../../../protocol/routes/reasoning.ts"
-import { hasWords } from "../../../protocol/searchWords.ts"
 import { countOf } from "../../core/countOf.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { DL_QUERY_TYPES } from "../../editing/reasoning/dlQueries.ts"
+import { matchesText } from "../../hierarchy/hierarchyFilter.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { EmptyState } from "../../ui/EmptyState.tsx"
@@ -86,7 +86,8 @@ function DlQueryResultGroup({ type, entries, filter }: DlQueryResultGroupProps) 
   const { openSearchResult } = useEditorScreenStore().getState()
   const known = DL_QUERY_TYPES.find(({ id }) => id === type)
   const Icon = known ? icons[known.id] : ScanSearch
-  const shown = entries.filter(({ label }) => hasWords(label, filter.trim()))
+  const isFound = matchesText(filter)
+  const shown = entries.filter(({ iri: id, label }) => isFound({ id, label }))
   if (shown.length === 0) return null
   const title = known?.label ?? type.replace(/[A-Z]/g, " $&")
   return (
