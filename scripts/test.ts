@@ -4,7 +4,7 @@ import { spawnSync } from "node:child_process"
 const steps = [
   ["Type check", "tsc", "--noEmit"],
   ["Lint", "biome", "check", "--error-on-warnings", "."],
-  ["Unit tests", "vitest", "run"],
+  ["Unit tests", "tsx", "scripts/unitTests.ts"],
   ["Journeys", "playwright", "test", "--config", "e2e/playwright.config.ts"],
 ] as const
 
