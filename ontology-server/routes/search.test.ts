@@ -35,6 +35,11 @@ test.each([
   ["the beginning of an id", { q: "dish:1", limit: "9" }, ["Bianca", "Calzone"]],
   ["an id as a whole word", { q: "DISH:12", wholeWords: "true" }, ["Calzone"]],
   ["a prefixed name", { q: ":C7" }, ["Cafe\u0301 in İstanbul"]],
+  [
+    "names that another annotation gives, as good as labels",
+    { q: "stone-baked", nameProperty: "http://www.w3.org/2000/01/rdf-schema#comment" },
+    ["Food"],
+  ],
   ["one by its IRI", { q: x("P"), limit: "1" }, ["Hot  pizza"]],
   ["signs are no expression", { q: "p.zza" }, []],
   ["a hyphen", { q: "stone-baked", annotations: "true" }, ["Food"]],

@@ -42,6 +42,11 @@ export const preferencesService = {
     return localStore.get(displayKeys.annotationProperty) ?? ""
   },
 
+  /** The annotation by whose values the user knows entities; undefined where their labels are shown. */
+  getNameProperty(): string | undefined {
+    return this.getDisplayMode() === "annotation" ? this.getAnnotationPropIri() : undefined
+  },
+
   getCustomTemplate(): string {
     return localStore.get(displayKeys.template) ?? "{label} ({id})"
   },

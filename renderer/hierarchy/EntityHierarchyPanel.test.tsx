@@ -63,6 +63,12 @@ test("a class with two parents is chosen under the one that the user sees", asyn
   expect(onSelectItem).toHaveBeenLastCalledWith(pie, idOf("Dessert"))
 })
 
+test("rows that are named by an annotation stand in the order of these names", () => {
+  const annotationValues = { [idOf("Food")]: "Speisen", [idOf("Pie")]: "Torte 10", [idOf("Soup")]: "Torte 9" }
+  drawPanel({ displayMode: "annotation", annotationValues })
+  expect(rows()).toEqual(["Thing", "Dessert", "Torte 10", "Speisen", "Torte 9", "Torte 10"])
+})
+
 test.each([
   ["Flan{Enter}", "Flan"],
   ["  Flan {Enter}", "Flan"],

@@ -37,14 +37,16 @@ export interface HierarchyRowModel<Node extends HierarchyNode = HierarchyNode> {
   readonly siblings: number
 }
 
-/** The rows in sight, depth first: children only below expanded nodes, and only in trees. */
+/** The rows in sight, depth first: children only below expanded nodes, and only in trees. Siblings stand as `inOrder` puts them. */
 export function visibleRows<Node extends HierarchyNode>(
   nodes: readonly Node[],
   expandedNodes: ReadonlySet<string>,
   isTree: boolean,
+  inOrder = (siblings: readonly Node[]) => siblings,
 ): readonly HierarchyRowModel<Node>[] {
   const rows: HierarchyRowModel<Node>[] = []
-  const walk = (siblings: readonly Node[], level: number, parent: HierarchyRowModel<Node> | null) => {
+  const walk = (nodes: readonly Node[], level: number, parent: HierarchyRowModel<Node> | null) => {
+    const siblings = inOrder(nodes)
     const count = siblings.length - (siblings.at(-1)?.id === loadMoreId ? 1 : 0)
     for (const [index, node] of siblings.entries()) {
       const row = {

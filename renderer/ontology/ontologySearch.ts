@@ -36,11 +36,13 @@ export const searchTypeToTab: Readonly<Record<SearchEntityType, EntityKind>> = {
   INDIVIDUAL: "Individuals",
 }
 
-export interface OntologySearchOptions extends Omit<SearchQuery, "q" | "types" | "reasonerType"> {
+export interface OntologySearchOptions
+  extends Omit<SearchQuery, "q" | "types" | "reasonerType" | "nameProperty"> {
   readonly query: string
   readonly types: readonly SearchEntityType[]
   readonly userId?: string
   readonly reasonerType?: ReasonerType | undefined
+  readonly nameProperty?: string | undefined
 }
 
 export interface TypedSearchHit extends SearchHit {

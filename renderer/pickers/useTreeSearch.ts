@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useMemo, useState } from "react"
 import type { PlacedClass, SearchHit } from "../../protocol/routes/search.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
+import { preferencesService } from "../core/preferencesService.ts"
 import { findInTree, matchesText } from "../hierarchy/hierarchyFilter.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { findNode, type Tree } from "../ontology/entityTree.ts"
@@ -47,7 +48,8 @@ export function useTreeSearch({
     const type = tabToSearchType[kind]
     const { userId } = resolveUserIdentity()
     const ways = kind === "Classes"
-    const options = { query: text, types: [type], scope: "closure", userId, ways } as const
+    const nameProperty = preferencesService.getNameProperty()
+    const options = { query: text, types: [type], scope: "closure", userId, ways, nameProperty } as const
     try {
       const result = await searchWhenReady(projectId, options, signal)
       if (!result || signal.aborted) return

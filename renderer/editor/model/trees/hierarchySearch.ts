@@ -161,6 +161,7 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
       async findServerMatches() {
         const request = get().startRequest({ name: "hierarchySearch" })
         const { searchQuery, shownSearch, entitiesTab, importsScope, user, selectedItem } = get()
+        const { displayMode, displayAnnotationPropIri } = get()
         const query = searchQuery.trim()
         const show = (change: Partial<EditorScreenModel> = {}) =>
           request.set(model => ({
@@ -195,6 +196,7 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
           userId,
           ways: type === "CLASS",
           reasonerType,
+          nameProperty: displayMode === "annotation" ? displayAnnotationPropIri : undefined,
         }
         try {
           const result = await request.answer(searchWhenReady(request.projectId, options, request.signal))
@@ -227,6 +229,8 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
         treeFilterKey(model),
         viewModeOf(model),
         model.user,
+        model.displayMode,
+        model.displayAnnotationPropIri,
         // An edit may add matches and take some away.
         model.searchQuery.trim() && model.classesChangedAt,
       ],
