@@ -141,6 +141,68 @@ test("a failure stays until somebody asks again; what was interrupted begins aga
   expect(await third.ended).toBe("read")
 })
 
+test("a reading during which the server ended is begun once more, and then only when somebody asks", async () => {
+  const folder = await temporaryFolder()
+  const [large, innocent, known] = await filesIn(folder, "large", "innocent", "known")
+  /** The next server after a kill, which leaves everything as the disk has it. */
+  const restart = async (killed: ImportQueue) => {
+    await killed.finished()
+    const queue = new ImportQueue()
+    return { queue, interrupted: await queue.restore([large!, innocent!, known!]) }
+  }
+  const first = new ImportQueue()
+  startReading(first, known!).succeed()
+  await expect.poll(() => first.get("known")?.state).toBe("done")
+  for (const file of [large!, innocent!]) startReading(first, file)
+  await expect.poll(() => first.running).toEqual(["large", "innocent"])
+
+  const second = await restart(first)
+  expect(second.interrupted).toEqual([large, innocent])
+  for (const file of second.interrupted) startReading(second.queue, file)
+  // Not beside each other: else nobody would know which one is to blame.
+  await expect.poll(() => [second.queue.running, second.queue.waiting]).toEqual([["large"], ["innocent"]])
+
+  const third = await restart(second.queue)
+  expect(third.interrupted).toEqual([innocent])
+  const reason = expect.stringContaining("ended twice")
+  expect(third.queue.get("large")).toEqual({ state: "failed", reason })
+  // What could be read before is given up, too.
+  startReading(third.queue, known!)
+  await expect.poll(async () => (await restart(third.queue)).queue.get("known")?.state).toBe("done")
+  const fourth = await restart(third.queue)
+  const again = startReading(fourth.queue, known!)
+  await expect.poll(async () => (await restart(fourth.queue)).queue.get("known")?.state).toBe("failed")
+
+  again.succeed()
+  await again.ended
+
+  // Somebody tries again, and the server ends once more.
+  await fourth.queue.announce(large!)
+  startReading(fourth.queue, large!)
+  await expect.poll(() => fourth.queue.running).toEqual(["large"])
+  const fifth = await restart(fourth.queue)
+  expect(fifth.queue.get("large")).toEqual({ state: "failed", reason })
+  await fifth.queue.announce(large!)
+  const last = startReading(fifth.queue, large!)
+  last.succeed()
+  await last.ended
+  expect((await restart(fifth.queue)).queue.get("large")).toEqual({ state: "done", figures })
+})
+
+test("a file that could be read before has not failed for good when it cannot be read once", async () => {
+  const files = await filesIn(await temporaryFolder(), "a")
+  const queue = new ImportQueue()
+  const read = async (how: (reading: ReturnType<typeof startReading>) => void) => {
+    const reading = startReading(queue, files[0]!)
+    how(reading)
+    return reading.ended.catch(({ message }) => message)
+  }
+  await read(({ succeed }) => succeed())
+  expect(await read(({ fail }) => fail(new SyntaxFault("Too many open files", 1, 1)))).toContain("Too many")
+  expect(queue.get("a")).toEqual({ state: "done", figures })
+  expect(await read(({ succeed }) => succeed())).toBe("read")
+})
+
 test("what an edit changes is known before the disk has it", async () => {
   const queue = new ImportQueue()
   const [file] = await filesIn(await temporaryFolder(), "a")
@@ -159,7 +221,11 @@ test("a server that stops begins no further reading; the next start does", async
   await first!.ended
   await expect(waiting!.ended).rejects.toThrow("stopping")
   await queue.finished()
-  expect(await new ImportQueue().restore(files)).toEqual([files[1], files[2]])
+  const next = new ImportQueue()
+  expect(await next.restore(files)).toEqual([files[1], files[2]])
+  // That the server ended is no fault of theirs.
+  for (const file of files.slice(1)) startReading(next, file)
+  await expect.poll(() => next.running).toEqual(["b", "c"])
 })
 
 test("a record that cannot be stored or is damaged keeps nobody from reading the ontology", async () => {

@@ -15,21 +15,29 @@ export interface OntologyFigures extends EntityCounts {
   readonly imports: readonly string[]
 }
 
-/** What is stored about the import of one ontology. "unfinished" begins again after a restart. */
-type StoredImport =
-  | { readonly state: "unfinished" }
+type EndedImport =
   | { readonly state: "done"; readonly figures: OntologyFigures }
   | { readonly state: "failed"; readonly reason: string }
 
+/** What is stored about the import of one ontology. "unfinished" begins again after a restart. */
+type StoredImport = (EndedImport | { readonly state: "unfinished" }) & {
+  /** How many readings have begun that never ended: the server ended meanwhile, as when a file needs more memory than there is. */
+  readonly brokenOff?: number
+}
+
 export type ImportRecord =
-  | Exclude<StoredImport, { state: "unfinished" }>
+  | EndedImport
   | { readonly state: "waiting" }
   /** Times in milliseconds; the end is a guess from the size of the file and how long others took. */
   | { readonly state: "running"; readonly startTime: number; readonly expectedTime: number }
 
-interface Waiting {
-  readonly ontologyId: string
+interface Reading {
+  readonly file: StoredFile
   readonly isShort: boolean
+  readonly brokenOff: number
+}
+
+interface Waiting extends Reading {
   readonly start: () => void
   readonly cancel: (reason: Refusal) => void
 }
@@ -37,6 +45,8 @@ interface Waiting {
 const atOnce = 2
 /** In bytes. These are read in a moment, and need not wait until long ones are. */
 const longestShort = 10_000_000
+/** After so many readings that ended the server, a file is only read again when somebody asks for that. */
+const mostBrokenOff = 2
 
 /**
  * Every stored file that somebody has asked to read has a record here. Files are read two at a time, the others
@@ -45,8 +55,8 @@ const longestShort = 10_000_000
 export class ImportQueue {
   readonly #records = new Map<string, ImportRecord>()
   readonly #followers = new Set<(ontologyId: string) => void>()
-  /** With whether they are short. */
-  readonly #running = new Map<string, boolean>()
+  readonly #running = new Map<string, Reading>()
+  readonly #brokenOff = new Map<string, number>()
   #waiting: Waiting[] = []
   #lastStore: Promise<void> = Promise.resolve()
   #finished = 0
@@ -59,8 +69,13 @@ export class ImportQueue {
   async restore(files: Iterable<StoredFile>): Promise<StoredFile[]> {
     const interrupted = await severalAtOnce(files, async file => {
       const stored = await readStored(file)
-      if (stored?.state === "unfinished") return file
-      if (stored) this.#records.set(file.ontologyId, stored)
+      if (!stored) return
+      const { brokenOff = 0, ...record } = stored
+      if (brokenOff > 0) this.#brokenOff.set(file.ontologyId, brokenOff)
+      if (brokenOff >= mostBrokenOff)
+        this.#records.set(file.ontologyId, { state: "failed", reason: tooLarge })
+      else if (record.state === "unfinished") return file
+      else this.#records.set(file.ontologyId, record)
     })
     return interrupted.filter(file => file !== undefined)
   }
@@ -83,11 +98,15 @@ export class ImportQueue {
     const state = this.#records.get(file.ontologyId)?.state
     if (state && state !== "failed") return
     this.#records.set(file.ontologyId, { state: "waiting" })
+    if (this.#brokenOff.has(file.ontologyId)) this.#brokenOff.set(file.ontologyId, mostBrokenOff - 1)
     this.#tell(file.ontologyId)
-    await this.#store(file, { state: "unfinished" })
+    await this.#store(file)
   }
 
-  /** Reads a file in when its turn comes, and keeps the record. What failed is only tried again when announced. */
+  /**
+   * Reads a file in when its turn comes, and keeps the record. What failed is only tried again when announced, but a file that could be
+   * read before has not failed for good.
+   */
   async run<Result>(
     file: StoredFile,
     read: () => Promise<Result>,
@@ -96,19 +115,23 @@ export class ImportQueue {
     const { ontologyId } = file
     const known = this.#records.get(ontologyId)
     if (known?.state === "failed") throw new Refusal("failed", known.reason)
+    // After a restart it is read again, which is no news.
+    const isImport = known?.state !== "done"
     await this.announce(file)
     const { size } = await stat(file.path).catch(() => ({ size: 0 }))
-    await this.#turn(ontologyId, size <= longestShort)
+    const brokenOff = this.#brokenOff.get(ontologyId) ?? 0
+    await this.#turn({ file, isShort: size <= longestShort, brokenOff })
     const startTime = performance.now()
-    // After a restart it is read again, which is no news.
-    const isImport = this.#isImport(ontologyId)
     if (isImport) {
       const expectedTime = size * this.#timePerByte
       this.#records.set(ontologyId, { state: "running", startTime, expectedTime })
       this.#tell(ontologyId)
     }
+    // Whatever may end the server comes later than this is on disk.
+    this.#brokenOff.set(ontologyId, brokenOff + 1)
+    void this.#store(file)
     try {
-      const result = await read()
+      const result = await read().finally(() => this.#brokenOff.delete(ontologyId))
       const done = { state: "done", figures: figuresOf(result) } as const
       await this.#store(file, done)
       // Said last: whoever hears it finds the ontology open.
@@ -120,14 +143,14 @@ export class ImportQueue {
       if (size > 1e6) this.#timePerByte = time / size
       return result
     } catch (error) {
-      const failed = { state: "failed", reason: reasonOf(error) } as const
-      this.#records.set(ontologyId, failed)
-      await this.#store(file, failed)
-      throw new Refusal("failed", failed.reason)
+      const reason = reasonOf(error)
+      if (isImport) this.#records.set(ontologyId, { state: "failed", reason })
+      await this.#store(file)
+      throw new Refusal("failed", reason)
     } finally {
       this.#running.delete(ontologyId)
       for (const next of this.#waiting.splice(0))
-        if (this.#hasRoom(next.isShort)) next.start()
+        if (this.#hasRoom(next)) next.start()
         else this.#waiting.push(next)
       if (isImport) this.#tell(ontologyId)
     }
@@ -154,7 +177,13 @@ export class ImportQueue {
    * One after the other, so that the newest record stays. Ontologies can be read on a full disk too: what is lost
    * with a record is only that somebody has asked for the file.
    */
-  #store(file: StoredFile, stored: StoredImport): Promise<void> {
+  #store(file: StoredFile, record = this.#records.get(file.ontologyId)): Promise<void> {
+    const hasEnded = record?.state === "done" || record?.state === "failed"
+    const brokenOff = this.#brokenOff.get(file.ontologyId)
+    const stored: StoredImport = {
+      ...(hasEnded ? record : { state: "unfinished" }),
+      ...(brokenOff && { brokenOff }),
+    }
     this.#lastStore = this.#lastStore
       .then(() => replaceFile(join(file.folder, "import.json"), JSON.stringify(stored)))
       .catch(error => console.error("The record of an import could not be stored:", error))
@@ -166,6 +195,11 @@ export class ImportQueue {
     this.#isStopped = true
     for (const { cancel } of this.#waiting) cancel(stopping())
     this.#waiting = []
+    // It is not these that end the server.
+    for (const { file, brokenOff } of this.#running.values()) {
+      this.#brokenOff.set(file.ontologyId, brokenOff)
+      void this.#store(file)
+    }
   }
 
   /** Waits until every record is on disk. */
@@ -173,27 +207,30 @@ export class ImportQueue {
     await this.#lastStore
   }
 
-  #hasRoom(isShort: boolean): boolean {
+  #hasRoom({ isShort, brokenOff }: Reading): boolean {
     const running = [...this.#running.values()]
-    return running.length < atOnce || (isShort && running.filter(Boolean).length < atOnce)
+    // One at a time, so that the right one is given up when the server ends again.
+    if (brokenOff > 0 && running.some(reading => reading.brokenOff > 0)) return false
+    return running.length < atOnce || (isShort && running.filter(reading => reading.isShort).length < atOnce)
   }
 
-  #turn(ontologyId: string, isShort: boolean): Promise<void> {
+  #turn(reading: Reading): Promise<void> {
     if (this.#isStopped) return Promise.reject(stopping())
     return new Promise((resolve, cancel) => {
       const start = () => {
-        this.#running.set(ontologyId, isShort)
+        this.#running.set(reading.file.ontologyId, reading)
         resolve()
       }
-      if (this.#hasRoom(isShort)) start()
-      else this.#waiting.push({ ontologyId, isShort, start, cancel })
+      if (this.#hasRoom(reading)) start()
+      else this.#waiting.push({ ...reading, start, cancel })
     })
   }
 
   /** The ontology is being deleted. */
   forget(ontologyId: string): void {
     this.#records.delete(ontologyId)
-    const waiting = this.#waiting.find(entry => entry.ontologyId === ontologyId)
+    this.#brokenOff.delete(ontologyId)
+    const waiting = this.#waiting.find(({ file }) => file.ontologyId === ontologyId)
     this.#waiting = this.#waiting.filter(entry => entry !== waiting)
     waiting?.cancel(new Refusal("missing", "This ontology does not exist any more."))
   }
@@ -204,7 +241,7 @@ export class ImportQueue {
 
   /** In the order in which they will be read. */
   get waiting(): readonly string[] {
-    return this.#waiting.map(({ ontologyId }) => ontologyId).filter(this.#isImport)
+    return this.#waiting.map(({ file }) => file.ontologyId).filter(this.#isImport)
   }
 
   /** Nobody hears of the end when an ontology is only read again after a restart: so it counts for nothing. */
@@ -219,6 +256,9 @@ export class ImportQueue {
     return Math.ceil(position / atOnce) * this.averageTime
   }
 }
+
+const tooLarge =
+  "The server has ended twice while it was reading this file, most likely for lack of memory. The file itself is unharmed."
 
 function stopping(): Refusal {
   return new Refusal("notReady", "The server is stopping.")

@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile } from "node:fs/promises"
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { crc32 } from "node:zlib"
 import { expect, test } from "vitest"
@@ -339,4 +339,38 @@ test("a file that could not be read is replaced by one that can", async () => {
   const replaced = await ask("POST", "/api/ontology/{pid}/replace", uploadForm("pets.ttl", pets))
   expect(replaced.status).toBe(200)
   expect((await source("turtle")).content).toBe(pets)
+})
+
+test("a file whose reading ends the server is given up, tried again when asked, and replaced whole", async () => {
+  const { pid, ask, close, dataFolder } = await serverWithPets()
+  const edit = { type: "createClass", iri: "http://x.org/p#Cow", label: "Cow" }
+  expect(await ask("POST", "/api/ontology/mutations/{pid}", { ops: [edit] })).toMatchObject({ status: 200 })
+  const endWhileReading = async () => {
+    const [name] = (await readdir(dataFolder, { recursive: true })).filter(name =>
+      name.endsWith("import.json"),
+    )
+    const record = JSON.parse(await readFile(join(dataFolder, name!), "utf8"))
+    await writeFile(join(dataFolder, name!), JSON.stringify({ ...record, brokenOff: 2 }))
+  }
+  await close()
+  await endWhileReading()
+
+  const second = await testServer({ dataFolder })
+  const classes = `/api/ontology/classes/all/${pid}`
+  expect(await second.ask("GET", `/api/ontology/status/${pid}`)).toMatchObject({
+    body: { status: "ERROR", errorMessage: expect.stringContaining("ended twice") },
+  })
+  await second.ask("POST", `/api/ontology/upload-by-file-ref/${pid}`)
+  expect(JSON.stringify(await second.ask("GET", classes))).toContain("#Cow")
+  await second.close()
+  await endWhileReading()
+
+  const third = await testServer({ dataFolder })
+  const replaced = await third.ask("POST", `/api/ontology/${pid}/replace`, uploadForm("pets.ttl", pets))
+  expect(replaced.status).toBe(200)
+  await third.close()
+  const fourth = await testServer({ dataFolder })
+  expect(JSON.stringify(await fourth.ask("GET", classes))).not.toContain("#Cow")
+  const { body } = await fourth.ask("GET", `/api/ontology/${pid}/content?format=turtle`)
+  expect(body.content).toBe(pets)
 })

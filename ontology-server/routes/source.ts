@@ -1,7 +1,6 @@
 import { readFile } from "node:fs/promises"
 import type { RouteAnswer } from "../../protocol/routes/routes.ts"
 import type { UnsatisfiableQuickReply, Unwritable } from "../../protocol/routes/source.ts"
-import { replaceFile } from "../disk/replaceFile.ts"
 import { readCitation } from "../edits/citing.ts"
 import { applySource, checkSource, type EditedSource } from "../edits/editSource.ts"
 import type { Fields } from "../http/Fields.ts"
@@ -18,6 +17,7 @@ import { Refusal } from "../Refusal.ts"
 import { findClashes } from "../reasoning/findClashes.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+import { replaceUnread } from "../store/replaceUnread.ts"
 import { refuseDamaged } from "./askedByAssistant.ts"
 import { done } from "./edits.ts"
 import { withImporters } from "./moveImports.ts"
@@ -106,10 +106,11 @@ export function sourceRoutes(router: Router, services: Services): void {
         const stored = projects.find(params.pid)
         const project = projects.projectOf(params.pid)
         if (stored && project && imports.get(params.pid)?.state === "failed") {
-          // What could not be read never became an ontology that could be edited.
+          // What cannot be read can neither be compared nor edited.
           await storeWithinLimit(services, services.web?.storageLimit, project.record, received, () =>
-            replaceFile(stored.path, bytes),
+            replaceUnread(stored, bytes),
           )
+          imports.forget(stored.ontologyId)
           await imports.announce(stored)
           return { ...done(undefined), sourceVersion: (await whenOpen(services, params.pid)).sourceVersion }
         }

@@ -161,7 +161,7 @@ export class StoredText {
 
   /** By this the log knows a text of the file. */
   async fileSign(): Promise<string> {
-    return signOf(EditedText.of(inUtf8((await readExisting(this.#path)) ?? Buffer.alloc(0))))
+    return signOfFile(this.#path)
   }
 
   /** Removes typed texts of which a kill has kept the log from knowing. */
@@ -358,7 +358,11 @@ async function readExisting(path: string): Promise<Buffer | undefined> {
 
 const noText = "0-0"
 
-async function signOf(text: EditedText): Promise<string> {
+export async function signOfFile(path: string): Promise<string> {
+  return signOf(EditedText.of(inUtf8((await readExisting(path)) ?? Buffer.alloc(0))))
+}
+
+export async function signOf(text: EditedText): Promise<string> {
   const pause = timeSlices()
   let sum = 0
   for (const block of text.blocks()) {
