@@ -1,60 +1,113 @@
 import { expect, test } from "vitest"
 import { compareSources, mergeSources } from "./compareSources.ts"
 
-const base = "a\nb\n\nc\nd\n\ne\nf\n"
+const ale = (label: string, name = "Ale") =>
+  `:${name} a owl:Class ;\n  rdfs:label "${label}" ;\n  rdfs:comment "Pale" .\n`
+const named = (name: string) => `\n:${name} a owl:Class ;\n  rdfs:subClassOf :Beer .\n`
+const port = named("Port")
+const base = ale("Ale") + port
 
-test.each([
-  [
-    "changes apart from each other",
-    "a\nB\n\nc\nd\n\ne\nf\n",
-    "a\nb\n\nc\nd\n\ne\nF\ng\n",
-    ["me", "others"],
-    "a\nB\n\nc\nd\n\ne\nF\ng\n",
-  ],
-  [
-    "the same change",
-    "a\nb\n\nX\nd\n\ne\nf\n",
-    "a\nb\n\nX\nd\n\ne\nf\n",
-    ["others"],
-    "a\nb\n\nX\nd\n\ne\nf\n",
-  ],
-  [
-    "two changes of one place",
-    "a\nb\n\nMINE\nd\n\ne\nf\n",
-    "a\nb\n\nTHEIRS\nd\n\ne\nf\n",
-    ["both"],
-    "a\nb\n\nMINE\nd\n\ne\nf\n",
-  ],
-  [
-    "additions in one place, and beside a changed line",
-    `${base}mine\n`,
-    "a\nb\n\nc\nd\n\ne\nF\ntheirs\n",
-    ["others", "me"],
-    "a\nb\n\nc\nd\n\ne\nF\ntheirs\nmine\n",
-  ],
-  ["the same addition", `${base}new\n`, `${base}new\n`, ["others"], `${base}new\n`],
-  ["deleted and moved lines", "e\nf\n\na\nb\n", base, ["me"], "e\nf\n\na\nb\n"],
-  ["an emptied text", "", `${base}more\n`, ["me", "others"], "more\n"],
+/** Places are given by what they are about; "!" marks those that both have changed, "<" and ">" those that one has. */
+test.each<[string, string, string, string[], string]>([
   ["nothing changed", base, base, [], base],
-])("with %s nobody's edit is lost", (_, mine, latest, changedBy, merged) => {
+  [
+    "changes of two entities",
+    ale("Mine") + port,
+    base + named("Mead"),
+    ["<Ale", ">Mead"],
+    ale("Mine") + port + named("Mead"),
+  ],
+  ["the same change", ale("Both") + port, ale("Both") + port, [">Ale"], ale("Both") + port],
+  [
+    "one entity changed by both, and another put behind it",
+    ale("Mine") + port,
+    ale("Theirs") + named("Mead") + port,
+    ["!Ale", ">Mead"],
+    ale("Mine") + named("Mead") + port,
+  ],
+  [
+    "new entities in one place, of which one is the same",
+    base + named("Mead") + named("Perry"),
+    base + named("Mead") + named("Stout"),
+    [">Mead", "<Perry", ">Stout"],
+    base + named("Mead") + named("Perry") + named("Stout"),
+  ],
+  [
+    "an edited entity that others have deleted, with another in its place",
+    ale("Mine") + port,
+    named("Mead").slice(1) + port,
+    [">Mead", "!Ale"],
+    named("Mead").slice(1) + ale("Mine") + port,
+  ],
+  [
+    "an entity renamed by one and edited by the other",
+    ale("Ale", "PaleAle") + port,
+    ale("Theirs") + port,
+    ["<Ale", ">Ale"],
+    ale("Theirs", "PaleAle") + port,
+  ],
+  [
+    "an entity that each has renamed",
+    ale("Ale", "Mine") + port,
+    ale("Ale", "Theirs") + port,
+    ["!Ale"],
+    ale("Ale", "Mine") + port,
+  ],
+  [
+    "a blank line in place of one that others delete",
+    base.replace(/ +rdfs:label.*/, ""),
+    base.replace(/ +rdfs:label.*\n/, ""),
+    ["!Ale"],
+    base.replace(/ +rdfs:label.*/, ""),
+  ],
+])("with %s nobody's edit is lost", (_, mine, latest, places, merged) => {
   const comparison = compareSources(base, mine, latest)
-  expect([...new Set(comparison.differences.map(difference => difference.changedBy))]).toEqual(changedBy)
-  expect(mergeSources(comparison, difference => difference.changedBy !== "others")).toBe(merged)
-  expect(mergeSources(comparison, () => false)).toBe(latest)
-  expect(mergeSources(comparison, () => true)).toBe(mine)
+  const marks = { me: "<", others: ">", both: "!" }
+  const found = comparison.differences.map(({ about, changedBy }) => marks[changedBy] + about)
+  expect.soft(found).toEqual(places)
+  expect.soft(mergeSources(comparison, difference => difference.changedBy !== "others")).toBe(merged)
+  expect.soft(mergeSources(comparison, () => false)).toBe(latest)
+  expect.soft(mergeSources(comparison, () => true)).toBe(mine)
+})
+
+test("entities are told apart in every layout, also where no blank lines stand between them", () => {
+  const texts = [
+    (parts: readonly string[]) =>
+      `<rdf:RDF>\n${parts
+        .map(
+          part =>
+            `  <owl:Class rdf:about="#${part[0]}">\n    <rdfs:label>${part[0]}</rdfs:label>\n    <p>${part}</p>\n  </owl:Class>\n`,
+        )
+        .join("")}</rdf:RDF>\n`,
+    (parts: readonly string[]) =>
+      parts.map(part => `[Term]\nid: ${part[0]}\nname: ${part[0]}\ndef: ${part}\n`).join("\n"),
+    (parts: readonly string[]) =>
+      `Ontology(\n${parts.map(part => `\nDeclaration(Class(${part[0]}))\nSubClassOf(${part[0]} ${part})\n`).join("")})\n`,
+  ]
+  for (const write of texts) {
+    const comparison = compareSources(
+      write(["a1", "b1"]),
+      write(["a2", "b1", "c1"]),
+      write(["a3", "d1", "b1"]),
+    )
+    expect(comparison.differences.map(({ about }) => about)).toEqual(["a", "d", "c"])
+    expect(mergeSources(comparison, ({ changedBy }) => changedBy !== "others")).toBe(
+      write(["a2", "d1", "b1", "c1"]),
+    )
+  }
 })
 
 test("a large text with a few edits is compared quickly", () => {
-  const lines = Array.from({ length: 200_000 }, (_, line) => (line % 4 === 0 ? "" : `line ${line}`))
-  const mine = lines.with(1_001, "mine").toSpliced(150_001, 2)
+  const classes = Array.from({ length: 50_000 }, (_, number) => named(`C${number}`))
+  const text = (each: readonly string[]) => each.join("")
   const { differences } = compareSources(
-    lines.join("\n"),
-    mine.join("\n"),
-    lines.with(90_001, "theirs").join("\n"),
+    text(classes),
+    text(classes.with(250, named("C250").replace("Beer", "Ale")).toSpliced(40_000, 1)),
+    text(classes.with(20_000, named("C20000").replace("Beer", "Wine"))),
   )
-  expect(differences.map(({ start, changedBy }) => [start, changedBy])).toEqual([
-    [1_001, "me"],
-    [90_001, "others"],
-    [150_001, "me"],
+  expect(differences.map(({ about, changedBy }) => [about, changedBy])).toEqual([
+    ["C250", "me"],
+    ["C20000", "others"],
+    ["C40000", "me"],
   ])
 })

@@ -1,12 +1,11 @@
 import { useState } from "react"
 import type { SourceComparison, SourceDifference } from "../../protocol/compareSources.ts"
 import { ComparedSides, DifferenceCard } from "../collaboration/DifferenceCard.tsx"
+import { countOf } from "../core/countOf.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
 import { DialogFrame } from "../ui/DialogFrame.tsx"
-
-/** More would only be scrolled past; they keep the side that is proposed. */
-const mostShown = 200
+import { VirtualList } from "../ui/VirtualList.tsx"
 
 /** What the two texts are called. */
 export interface ComparisonWords {
@@ -57,16 +56,18 @@ export function CompareSourcesDialog({
     setMine(next)
   }
   const { differences } = comparison
-  const both = differences.filter(({ changedBy }) => changedBy === "both").length
+  const both = differences.filter(({ changedBy }) => changedBy === "both")
+  const others = differences.filter(({ changedBy }) => changedBy !== "both")
   return (
     <DialogFrame
       title={words.title}
       subtitle={
-        both === 0
+        both.length === 0
           ? words.subtitle
-          : `${both} ${both === 1 ? "place was" : "places were"} ${words.conflict}: choose what counts there.`
+          : `${countOf(both.length, "place")} ${both.length === 1 ? "was" : "were"} ${words.conflict}: choose what counts there. ${countOf(others.length, "other place")} only one side has changed.`
       }
       width="large"
+      flush={differences.length > 0}
       closesOnBackdrop={false}
       onClose={onClose}
       footer={
@@ -78,27 +79,35 @@ export function CompareSourcesDialog({
         </>
       }
     >
-      {differences.length === 0 && <p className="text-muted">The two texts say the same.</p>}
-      {differences.slice(0, mostShown).map(difference => (
-        <Difference
-          key={`${difference.start} ${difference.changedBy}`}
-          difference={difference}
-          words={words}
-          isMine={mine.has(difference)}
-          onChoose={isMine => choose(difference, isMine)}
+      {differences.length === 0 ? (
+        <p className="text-muted">The two texts say the same.</p>
+      ) : (
+        <VirtualList
+          measured
+          plainUpTo={50}
+          rowHeight={180}
+          className="px-4 py-2"
+          // What has to be decided comes first.
+          items={[...both, ...others]}
+          itemKey={(_, index) => String(index)}
+          renderItem={difference => (
+            <div className="py-1.5">
+              <Difference
+                difference={difference}
+                words={words}
+                isMine={mine.has(difference)}
+                onChoose={isMine => choose(difference, isMine)}
+              />
+            </div>
+          )}
         />
-      ))}
-      {differences.length > mostShown && (
-        <p className="text-muted">
-          {differences.length - mostShown} more places are not listed. There your edits are kept.
-        </p>
       )}
     </DialogFrame>
   )
 }
 
 function Difference({
-  difference: { start, changedBy, mine, latest },
+  difference: { start, about, changedBy, mine, latest },
   words,
   isMine,
   onChoose,
@@ -110,7 +119,7 @@ function Difference({
 }) {
   return (
     <DifferenceCard
-      name={`Line ${start + 1}`}
+      name={[about, `Line ${(start + 1).toLocaleString()}`].filter(Boolean).join(" · ")}
       detail={<Badge tone={changedBy === "both" ? "warning" : "neutral"}>{words.authors[changedBy]}</Badge>}
     >
       <ComparedSides
