@@ -3,6 +3,7 @@ import type { TextTable } from "../owl/TextTable.ts"
 import { Refusal } from "../Refusal.ts"
 import { SharedRoom } from "../SharedRoom.ts"
 import { startThread } from "../startThread.ts"
+import { timeLimit } from "../timeLimit.ts"
 import type { TableTexts } from "./expressionThread.ts"
 import type { Pattern } from "./findRanges.ts"
 import type { TextQuery } from "./TextQuery.ts"
@@ -35,9 +36,9 @@ async function searchInThread<Result>(
 ): Promise<Result> {
   givenUp.throwIfAborted()
   const thread = startThread(new URL("./expressionThread.ts", import.meta.url), { workerData: pattern })
-  const tooLongInAll = AbortSignal.timeout(longestSearch)
+  const tooLongInAll = timeLimit(longestSearch)
   const answer = async (wanted: readonly string[] | TableTexts) => {
-    const tooLong = AbortSignal.any([tooLongInAll, AbortSignal.timeout(longestPiece)])
+    const tooLong = AbortSignal.any([tooLongInAll, timeLimit(longestPiece)])
     thread.postMessage(wanted)
     try {
       return (await once(thread, "message", { signal: AbortSignal.any([tooLong, givenUp]) }))[0]

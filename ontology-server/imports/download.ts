@@ -3,6 +3,7 @@ import * as http from "node:http"
 import * as https from "node:https"
 import { BlockList, isIP, type LookupFunction } from "node:net"
 import { Refusal } from "../Refusal.ts"
+import { timeLimit } from "../timeLimit.ts"
 
 interface DownloadRules {
   readonly accept: string
@@ -34,7 +35,7 @@ export function isPrivateAddress(address: string): boolean {
 
 /** Gets a file from the web, over a few redirects. Refusals are `Refusal`s with a reason for the user. */
 export async function download(address: string, rules: DownloadRules): Promise<Buffer> {
-  const timeout = AbortSignal.timeout(rules.timeout)
+  const timeout = timeLimit(rules.timeout)
   const signal = rules.stopped ? AbortSignal.any([timeout, rules.stopped]) : timeout
   let url = new URL(address)
   for (let redirects = 0; redirects <= 5; redirects++) {

@@ -43,6 +43,19 @@ test("a query sees the latest edit, and cannot change anything", async () => {
   expect(await query("ASK { :Diavola ?b ?c }")).toMatchObject({ value: true })
 })
 
+test("a query ends before it takes the computer's memory", async () => {
+  const { ask } = await serverWith(menu)
+  const doubled = Array.from(
+    { length: 26 },
+    (_, index) => `BIND(CONCAT(?text${index}, ?text${index}) AS ?text${index + 1})`,
+  )
+  const query = `SELECT (STRLEN(?text26) AS ?length) { BIND("0123456789abcdef" AS ?text0) ${doubled.join(" ")} }`
+  const { status, body } = await ask("POST", "/api/ontology/{pid}/sparql", { query })
+  expect([status, body.error]).toEqual([400, expect.stringContaining("too much for the server")])
+  // In kilobytes, of all threads.
+  expect(process.resourceUsage().maxRSS).toBeLessThan(1_500_000)
+})
+
 test("nobody waits for the long query of somebody else, nor for one that was given up", async () => {
   const { ask, port, pid } = await serverWith(menu)
   const everything = Array.from("abcdefgh", letter => `?${letter}1 ?${letter}2 ?${letter}3`).join(" . ")

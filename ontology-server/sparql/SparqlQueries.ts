@@ -6,6 +6,7 @@ import { Refusal } from "../Refusal.ts"
 import { SharedRoom } from "../SharedRoom.ts"
 import { startThread } from "../startThread.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
+import { timeLimit } from "../timeLimit.ts"
 import type { SparqlQuestion, SparqlReply, SparqlRequest } from "./sparqlThread.ts"
 import { knownPrefixes } from "./withPrefixes.ts"
 
@@ -94,7 +95,7 @@ class StoreThread {
     try {
       const isLoaded = await this.#load(thread, open, beside, givenUp)
       // The limit is for the query alone.
-      const inTime = AbortSignal.any([givenUp, AbortSignal.timeout(limit)])
+      const inTime = AbortSignal.any([givenUp, timeLimit(limit)])
       const request = { query, isComplete, prefixes: knownPrefixes(open) }
       const answer = isLoaded ? await replyOf(thread, request, inTime) : undefined
       if (answer && "result" in answer) return answer.result

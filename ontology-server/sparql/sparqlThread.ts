@@ -1,7 +1,9 @@
+import { createRequire } from "node:module"
 import { parentPort } from "node:worker_threads"
-import { Store } from "oxigraph"
+import type { Store } from "oxigraph"
 import type { SparqlResult, SparqlTerm } from "../../protocol/routes/sparql.ts"
 import { explainFault } from "./explainFault.ts"
+import { limitStoreMemory } from "./limitStoreMemory.ts"
 import { withPrefixes } from "./withPrefixes.ts"
 
 export interface SparqlQuestion {
@@ -20,11 +22,41 @@ export type SparqlReply =
 
 const mostRows = 10_000
 
-let store = new Store()
+/** Bytes that a query may take beside the store, which takes some itself, and so many for each triple. */
+const queryMemory = 700 * 2 ** 20
+const memoryOfTriple = 700
+
+const require = createRequire(import.meta.url)
+let store: FreeStore | undefined
+let mostTriples = 0
+
+/** Its types don't mention how it gives its memory back. */
+type FreeStore = Store & { free(): void }
+
+/** An empty one, with enough memory for so many triples and a query. */
+function newStore(triples: number): FreeStore {
+  // The memory of two would be too much.
+  store?.free()
+  if (triples > mostTriples) {
+    // Edits make it a little larger.
+    mostTriples = triples * 1.2
+    limitStoreMemory(queryMemory + mostTriples * memoryOfTriple)
+    delete require.cache[require.resolve("oxigraph")]
+  }
+  const { Store }: { readonly Store: new () => FreeStore } = require("oxigraph")
+  return new Store()
+}
+
+/** Each has a line of its own. */
+function countTriples(text: Uint8Array): number {
+  let count = 0
+  for (let end = text.indexOf(10); end >= 0; end = text.indexOf(10, end + 1)) count++
+  return count
+}
 
 parentPort?.on("message", (request: SparqlRequest) => {
   if ("triples" in request) {
-    store = new Store()
+    store = newStore(request.triples.reduce((sum, text) => sum + countTriples(text), 0))
     for (const triples of request.triples)
       store.load(triples, { format: "application/n-triples", no_transaction: true, lenient: true })
     parentPort?.postMessage({ isLoaded: true } satisfies SparqlReply)
@@ -57,7 +89,7 @@ interface JsonResults {
 function resultOf({ query, prefixes, isComplete }: SparqlQuestion): SparqlResult {
   const whole = withPrefixes(query, prefixes)
   if (isForGraph(query)) {
-    return { kind: "graph", text: String(store.query(whole, { results_format: "text/turtle" })) }
+    return { kind: "graph", text: String(store?.query(whole, { results_format: "text/turtle" })) }
   }
   const { text, limit = Number.POSITIVE_INFINITY } = isComplete ? { text: read(whole) } : readFirst(whole)
   const { head, boolean, results }: JsonResults = JSON.parse(text)
@@ -72,7 +104,7 @@ function resultOf({ query, prefixes, isComplete }: SparqlQuestion): SparqlResult
 }
 
 function read(query: string): string {
-  return String(store.query(query, { results_format: "application/sparql-results+json" }))
+  return String(store?.query(query, { results_format: "application/sparql-results+json" }))
 }
 
 /** A question without a limit of its own gets one, so that nobody waits for rows that nobody sees. */
