@@ -54,6 +54,7 @@ interface SearchOptions {
 export interface ShownTree {
   isTopLevel(iri: Iri): boolean
   superclasses(iri: Iri): readonly Iri[]
+  children(iri: Iri): Iterable<Iri>
   node(iri: Iri): ClassNode
 }
 
@@ -399,6 +400,7 @@ function assertedTree(open: OpenOntology, scope: Scope): ShownTree {
   return {
     isTopLevel: iri => tree.isTopLevel(iri),
     superclasses: iri => tree.superclasses(iri),
+    children: iri => tree.children(iri),
     node: iri => classNode(open, tree, iri),
   }
 }
@@ -420,9 +422,12 @@ function depthsAbove(tree: ShownTree, classes: ReadonlySet<Iri>): ReadonlyMap<Ir
   return depths
 }
 
+/** So many classes come along only because they stand beside what was found. */
+const mostSiblings = 1_000
+
 /**
  * What was found stands under each of its parents. To those one way each is enough, the shortest: all of them can be
- * thousands.
+ * thousands. Whatever leads on from one hit to another comes with all its subclasses, because a tree shows what stands below a hit.
  */
 function waysTo(tree: ShownTree, found: ReadonlySet<Iri>, depths: ReadonlyMap<Iri, number>): PlacedClass[] {
   const depthOf = (iri: Iri) => depths.get(iri) ?? Number.POSITIVE_INFINITY
@@ -436,5 +441,18 @@ function waysTo(tree: ShownTree, found: ReadonlySet<Iri>, depths: ReadonlyMap<Ir
     placed.set(iri, parents)
     for (const parent of parents) if (parent !== owl("Thing")) waiting.add(parent)
   }
-  return [...placed].map(([iri, parents]) => ({ ...tree.node(iri), parents }))
+  const leadingOn = new Set([...placed.values()].flat())
+  const belowHits = new Set<Iri>()
+  const whole = new Set<Iri>()
+  let room = mostSiblings
+  for (const iri of [...placed.keys()].sort((one, other) => depthOf(one) - depthOf(other))) {
+    if (!found.has(iri) && !placed.get(iri)!.some(parent => belowHits.has(parent))) continue
+    belowHits.add(iri)
+    const children = leadingOn.has(iri) ? [...tree.children(iri)] : []
+    if (children.length === 0 || children.length > room) continue
+    room -= children.length
+    whole.add(iri)
+    for (const child of children) placed.set(child, [...new Set([...(placed.get(child) ?? []), iri])])
+  }
+  return [...placed].map(([iri, parents]) => ({ ...tree.node(iri), parents, isWhole: whole.has(iri) }))
 }

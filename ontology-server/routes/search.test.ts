@@ -12,7 +12,7 @@ AnnotationAssertion(rdfs:label :HamPizza "With ham")
 Declaration(Class(:C7)) AnnotationAssertion(rdfs:label :C7 "Cafe\u0301 in İstanbul"@en)
 AnnotationAssertion(rdfs:label :C7 "Kaffeehaus"@de) AnnotationAssertion(rdfs:label :C7 "Caffè"@it)
 AnnotationAssertion(rdfs:comment :Food "Like stone-baked PIZZA.") AnnotationAssertion(owl:deprecated :P2 "true"^^xsd:boolean)
-Declaration(Class(:DISH_12)) AnnotationAssertion(rdfs:label :DISH_12 "Calzone")
+SubClassOf(:DISH_12 :Pizza) AnnotationAssertion(rdfs:label :DISH_12 "Calzone")
 Declaration(Class(:DISH_123)) AnnotationAssertion(rdfs:label :DISH_123 "Bianca")
 ClassAssertion(:Pizza :myPizza) Declaration(ObjectProperty(:eats))
 AnnotationAssertion(rdfs:comment :eats "${"a".repeat(40)}b")
@@ -104,6 +104,15 @@ test("the ways from the root come along: all parents of a hit, the shortest way 
     [x("Food")]: ["http://www.w3.org/2002/07/owl#Thing"],
   })
   expect(classWays[0]).toMatchObject({ label: "With ham", hasChildren: false })
+})
+
+test("a hit that leads to others comes with all its subclasses", async () => {
+  const { read } = await serverWith(menu)
+  const { classWays } = await read("/api/ontology/search/{pid}", { q: "pizza", types: "CLASS", ways: "true" })
+  const wayOf = (name: string) => classWays.find(({ id }: { id: string }) => id === x(name))
+  expect(wayOf("DISH_12")).toMatchObject({ label: "Calzone", parents: [x("Pizza")], isWhole: false })
+  expect(wayOf("Pizza")).toMatchObject({ isWhole: true })
+  expect(wayOf("Food")).toMatchObject({ isWhole: false })
 })
 
 test("an expression that never ends is stopped, and others are served meanwhile", async () => {

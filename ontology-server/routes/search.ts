@@ -75,6 +75,7 @@ function inferredTree(open: OpenOntology, reasonerType: ReasonerType): ShownTree
   return {
     isTopLevel: iri => parentsOf(iri).includes(owl("Thing")),
     superclasses: iri => parentsOf(iri).filter(parent => parent !== owl("Thing")),
+    children: iri => (classes ? classes.children(iri).map(({ iri }) => iri) : []),
     node: iri => (classes ? classes.node(iri) : { id: iri, label: iri, hasChildren: false }),
   }
 }

@@ -47,6 +47,8 @@ export interface SearchResult {
 export interface PlacedClass extends ClassNode {
   /** Under which classes it stands: owl:Thing above the top level. */
   readonly parents: readonly string[]
+  /** All its subclasses are among those that come along. */
+  readonly isWhole?: boolean
 }
 
 export interface SearchHit extends EntityName {

@@ -14,6 +14,8 @@ export interface FoundInTree<Node> {
   readonly matches: readonly Node[]
   /** What must be open so that all matches are in sight. */
   readonly above: ReadonlySet<string>
+  /** Of these the ones that show nothing but the way to a match. */
+  readonly leading: ReadonlySet<string>
   /** The same with what must be open so that everything else that is kept is in sight, too. */
   readonly parents: ReadonlySet<string>
 }
@@ -37,6 +39,7 @@ export function findInTree<Node extends FilterNode>(
 ): FoundInTree<Node> {
   const found: Node[] = []
   const above = new Set<string>()
+  const leading = new Set<string>()
   const parents = new Set<string>()
 
   /** `reach` says how many levels, beginning with this one, are shown though they do not match. */
@@ -51,13 +54,14 @@ export function findInTree<Node extends FilterNode>(
       const children = keep(below, isOpened(node.id) ? Math.max(1, reachBelow) : reachBelow)
       const leadsOn = found.length > foundBefore
       if (leadsOn) above.add(node.id)
+      if (leadsOn && reachBelow <= 0) leading.add(node.id)
       if (!isMatch && !leadsOn && reach <= 0) return []
       if (children.length > 0) parents.add(node.id)
       return children === below || below.length === 0 ? [node] : [{ ...node, children, hasChildren: true }]
     })
     return kept.length === level.length && kept.every((node, index) => node === level[index]) ? level : kept
   }
-  return { tree: keep(nodes, 0), matches: found, above, parents }
+  return { tree: keep(nodes, 0), matches: found, above, leading, parents }
 }
 
 /** Where whoever leaves the search field by a key arrives: at the entity of that very name, or else at the first match. */

@@ -108,12 +108,15 @@ export function placeClasses(
   for (const each of classes)
     for (const parent of each.parents) below.set(parent, [...(below.get(parent) ?? []), each])
 
+  const whole = new Set(classes.flatMap(({ id, isWhole }) => (isWhole ? [id] : [])))
+
   const place = (node: ClassItem, above: readonly string[]): ClassItem => {
     const records = below.get(node.id)
     // Classes may stand above each other in a circle.
     if (!records || above.includes(node.id)) return node
-    const loaded = node.children ?? []
     const found = new Map(childNodes(records, node, counts).map(child => [child.id, child]))
+    const isWhole = whole.has(node.id)
+    const loaded = (node.children ?? []).filter(({ id }) => !isWhole || found.has(id))
     const known = loaded.map(child => {
       const latest = found.get(child.id) ?? child
       found.delete(child.id)
@@ -127,7 +130,7 @@ export function placeClasses(
       ...node,
       hasChildren: true,
       // The top level is read page by page.
-      isStale: node.isStale === true || (node.id !== owlThing && found.size > 0),
+      isStale: !isWhole && (node.isStale === true || (node.id !== owlThing && found.size > 0)),
       children: children.map(child => place(child, [...above, node.id])),
     }
   }

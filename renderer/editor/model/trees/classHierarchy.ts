@@ -222,9 +222,8 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
 
       showParents(nodeIds) {
         const { entitiesTab, parentsInSight } = get()
-        // What leads to the matches of a search shows nothing else.
-        const above = get().findInShownTree()?.above
-        const parents = entitiesTab === "Classes" ? nodeIds.filter(id => !above?.has(id)) : []
+        const leading = get().findInShownTree()?.leading
+        const parents = entitiesTab === "Classes" ? nodeIds.filter(id => !leading?.has(id)) : []
         const isSame =
           parents.length === parentsInSight.length && parents.every(id => parentsInSight.includes(id))
         if (!isSame) set({ parentsInSight: parents })

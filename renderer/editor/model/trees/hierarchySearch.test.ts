@@ -27,3 +27,18 @@ test("a search finds what the lists do not hold: later individuals and imported 
   store.setState({ entitiesTab: "ObjectProperties", searchQuery: "knows", importsScope: "closure" })
   await expect.poll(() => found()).toBe("owl:topObjectProperty(knows knowsOf)")
 })
+
+test("a match shows all that stands below it, also where something else was found there", async () => {
+  await startOwnServer()
+  const parentProjectId = await createProject("Harbour")
+  const below = [":Boat :Vehicle", ":SailingBoat :Boat", ":Ferry :Boat", ":CarFerry :Ferry", ":Car :Vehicle"]
+  const harbour = `Prefix(:=<http://x.org/h#>) Ontology(<http://x.org/h>
+    ${below.map(names => `SubClassOf(${names})`).join(" ")})`
+  const selectedFileId = await storeFile(parentProjectId, "harbour.ofn", harbour)
+  const { store, ended } = showScreen({ parentProjectId, selectedFileId, selectedFileName: "harbour.ofn" })
+  await ended()
+  store.setState({ searchQuery: "boat" })
+  await expect.poll(() => store.getState().shownSearch).toBe("boat")
+  expect(outline(store.getState().filterRecursively())).toBe("owl:Thing(Vehicle(Boat(Ferry SailingBoat)))")
+  expect(store.getState().openNodes()).not.toContain("http://x.org/h#Ferry")
+})
