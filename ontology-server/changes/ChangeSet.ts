@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { StepTime } from "./stepTime.ts"
 
 /** Old names with the new ones. */
 export type Renames = readonly (readonly [Iri, Iri])[]
@@ -20,9 +21,8 @@ export interface ChangePart {
 }
 
 /** What was changed by one request, of whatever kind. */
-export interface ChangeSet {
+export interface ChangeSet extends StepTime {
   readonly id: string
-  readonly time: string
   readonly user: { readonly id: string; readonly name: string }
   readonly label: string
   /** Where it was made: "Editor", "Code View" … */
@@ -118,7 +118,7 @@ export function changeSetOf(
     id = randomUUID(),
     label = labelOfParts(parts),
   }: ChangeOrigin & { readonly label?: string },
-): Omit<ChangeSet, "time"> {
+): Omit<ChangeSet, keyof StepTime> {
   return {
     id,
     user: { id: user.id, name: user.name },

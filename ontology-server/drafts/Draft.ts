@@ -12,7 +12,7 @@ import { makeChanges, opposite } from "../changes/makeChanges.ts"
 import { numberContents } from "../changes/numberContents.ts"
 import { axiomsOf, changesTo, type NumberedChanges, numbered, statesIn } from "../changes/numberedChanges.ts"
 import { followRenames, type NamesInTurn, renamesOf } from "../changes/renames.ts"
-import { nextStepTime, rememberStepTime } from "../changes/stepTime.ts"
+import { clockTime, newStepTime, nextStepTime, rememberStepTime } from "../changes/stepTime.ts"
 import { type Item, itemOf } from "../comparing/itemOf.ts"
 import { between } from "../comparing/oneName.ts"
 import { AppendLog, type LogEntry, logIn } from "../disk/AppendLog.ts"
@@ -123,7 +123,7 @@ export class Draft extends OpenOntology {
     return !this.base.isCopy
   }
 
-  /** When it got the changes of a reverted pull request back. */
+  /** When it got the changes of a reverted pull request back, for people. */
   restoredAt(request: string): string | undefined {
     return this.#restored.get(request)
   }
@@ -210,7 +210,7 @@ export class Draft extends OpenOntology {
         steps.clear()
         version = head.version
       } else if (head.type === "settles") {
-        if (head.restores !== undefined) this.#restored.set(head.restores, head.time)
+        if (head.restores !== undefined) this.#restored.set(head.restores, clockTime(head))
         const [named, wanted, ...others] = content ?? []
         if (!named || !wanted) continue
         const { dropped = [], remade } = head
@@ -233,7 +233,8 @@ export class Draft extends OpenOntology {
           history.follow(head.change, [])
           steps.note(head.change, [wanted])
         }
-        if (head.auditId !== undefined) this.lastStep = { auditId: head.auditId, time: head.time }
+        if (head.auditId !== undefined)
+          this.lastStep = { auditId: head.auditId, time: head.time, clock: head.clock }
       } else {
         history.follow(head, [])
         if (head.type === "refused") continue
@@ -373,7 +374,8 @@ export class Draft extends OpenOntology {
       const applied = copy
         ? this.#becomeCopy(copy, changed)
         : this.#make(opposite(changesOf(ontology, changed)))
-      const mark = { auditId: randomUUID(), time: nextStepTime() }
+      const made = newStepTime()
+      const mark = { auditId: randomUUID(), ...made }
       const wanted = changesTo(ontology, remade.wanted)
       const renames = this.#renamesIn(settling, remade, wanted)
       const partOf = () => ({ label, operations: operations ?? this.#operationsIn(remade) })
@@ -389,7 +391,7 @@ export class Draft extends OpenOntology {
       const restoreBase = base.settle(
         settling,
         remade,
-        { time: mark.time, ...about, ...(changed.size > 0 && mark), ...(change && { change }) },
+        { ...made, ...about, ...(changed.size > 0 && mark), ...(change && { change }) },
         isAsked ? () => takeBack() : undefined,
       )
       const restoreHistory = history.leave((id, index) => steps.isForgotten(id, index))
@@ -408,7 +410,7 @@ export class Draft extends OpenOntology {
       if (isAsked) await base.write(this.log)
       // Else it may wait for the next step.
       else if (remade.steps.size > 0) base.write(this.log).catch(() => {})
-      if (about.restores !== undefined) this.#restored.set(about.restores, mark.time)
+      if (about.restores !== undefined) this.#restored.set(about.restores, clockTime(mark))
       if (changed.size === 0) return undefined
       const { auditId } = mark
       const told = this.recordOf({ id: change?.id ?? auditId, auditId, user }, label, applied.difference)
@@ -565,8 +567,8 @@ export class Draft extends OpenOntology {
 }
 
 /** The draft's text is that of the shared ontology. */
-function markOf({ updatedAt }: SharedOntology) {
-  return { auditId: "", time: updatedAt }
+function markOf({ updatedAt, changedAt }: SharedOntology) {
+  return { auditId: "", time: updatedAt, clock: changedAt }
 }
 
 /** For what was opened by a name that `Drafts` has given. */

@@ -1,6 +1,7 @@
 import type { TrackedChange } from "../../protocol/routes/collaboration.ts"
 import type { ChangeSet } from "../changes/ChangeSet.ts"
 import { isRead } from "../changes/LoggedContent.ts"
+import { clockTime } from "../changes/stepTime.ts"
 import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -41,10 +42,10 @@ export async function trackedChange(open: OpenOntology, entry: HistoryEntry): Pr
     entityType,
     changeCategory: entityType,
     username: set.user.name,
-    timestamp: set.time,
+    timestamp: clockTime(set),
     ...replacedValue(open, subChanges),
     reverted: isReverted,
-    ...(isReverted && latest && { revertedBy: latest.user.name, revertedAt: latest.time }),
+    ...(isReverted && latest && { revertedBy: latest.user.name, revertedAt: clockTime(latest) }),
     subChanges:
       subChanges.length < 2
         ? []

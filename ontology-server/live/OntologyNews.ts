@@ -59,8 +59,12 @@ export class OntologyNews {
     const open = await this.#sources.ontologies.open(id)
     const recent = this.#recent.get(open)
     await recent?.ready
+    // Pages may know what is still on its way to the disk.
+    await open.settled()
     return () => {
-      const steps = recent?.after(version)
+      // A draft without changes has the versions of its ontology.
+      const isKnown = [open, open.shared].some(each => this.#recent.get(each)?.hasHad(version))
+      const steps = isKnown ? recent?.after(version) : undefined
       const size = steps?.reduce((total, { change }) => total + (change.iris?.length ?? 0), 0) ?? 0
       const told = steps && size <= mostMissed ? steps : [muchChanged(open)]
       return told.map(step => messageOf(open, step))
@@ -85,7 +89,6 @@ function messageOf({ id, isDraft }: OpenOntology, { change, words }: RecentStep)
     ...words,
     userId: change.user.id,
     username: change.user.name,
-    timestamp: change.version,
     projectId: id,
     change,
     ...(isDraft && { draft: true }),
@@ -104,6 +107,10 @@ function muchChanged(open: OpenOntology): RecentStep {
       ...anything,
       counts: OntologyHeader.of(open).counts,
     },
-    words: { type: "CHANGE_SET_APPLIED", metadata: { description: "Changed much meanwhile" } },
+    words: {
+      type: "CHANGE_SET_APPLIED",
+      metadata: { description: "Changed much meanwhile" },
+      timestamp: Date.now(),
+    },
   }
 }

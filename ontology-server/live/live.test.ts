@@ -1,10 +1,11 @@
+import { cp } from "node:fs/promises"
 import { expect, test } from "vitest"
 import { cursorColorFor } from "../../protocol/cursorColorFor.ts"
 import { type LiveTopic, liveAddress, topicChecks } from "../../protocol/liveTopics.ts"
 import type { WorkspaceRole } from "../../protocol/roles.ts"
 import { openTestPage, type TestPage } from "../testLive.ts"
 import { tokenFor, tokenSecret } from "../testPeople.ts"
-import { testServer, uploadForm } from "../testServer.ts"
+import { temporaryFolder, testServer, uploadForm } from "../testServer.ts"
 import { webServer } from "../testWebServer.ts"
 
 /** A server on which Ann has an ontology that all of the workspace see. */
@@ -164,6 +165,27 @@ test("whoever comes back hears what was missed, each change once, also after a r
   await expect.poll(() => caughtUp).toHaveLength(3)
   expect(caughtUp).toEqual(messages)
   expect(knowsAll).toEqual([])
+})
+
+test("whoever has seen what a restored backup lacks is told that anything may differ", async () => {
+  const { dataFolder, close, pid, addClass } = await annsServer()
+  const { change: kept } = await addClass("ann", "Kept")
+  const backup = await temporaryFolder()
+  await cp(dataFolder, backup, { recursive: true })
+  const { change: lost } = await addClass("ann", "Lost")
+  await close()
+  const again = await testServer({ dataFolder: backup, web: { tokenSecret } })
+  const body = { ops: [{ type: "createClass", iri: "http://x.org/food#New" }] }
+  const headers = { Authorization: `Bearer ${tokenFor("ann")}` }
+  expect((await again.ask("POST", `/api/ontology/mutations/${pid}`, body, headers)).status).toBe(200)
+  const missedSince = async ({ version }: typeof kept) => {
+    const page = await openTestPage(again.port, "ben")
+    const messages = page.listen("/topic/ontology/{pid}", pid, { since: String(version) })
+    await expect.poll(() => messages).toHaveLength(1)
+    return messages[0]?.change.iris
+  }
+  expect(await missedSince(kept)).toEqual(["http://x.org/food#New"])
+  expect(await missedSince(lost)).toBeUndefined()
 })
 
 test("whoever was away too long is told that anything may differ", async () => {

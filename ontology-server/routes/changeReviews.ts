@@ -1,5 +1,6 @@
 import type { EditWord, ReviewStatus, SyncedChange } from "../../protocol/routes/collaboration.ts"
 import { isRead, type LaterContent } from "../changes/LoggedContent.ts"
+import { clockTime } from "../changes/stepTime.ts"
 import { trackedChange } from "../entities/trackedChange.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
@@ -104,7 +105,7 @@ export function changeReviewRoutes(router: Router, services: Services): void {
           value: value ?? (isLabel ? label : target),
           userId: set.user.id,
           username: set.user.name,
-          serverTimestamp: set.time,
+          serverTimestamp: clockTime(set),
         })
       }
     }
@@ -130,7 +131,7 @@ async function describe(open: OpenOntology, entry: HistoryEntry): Promise<Synced
     entityLabel,
     entityType,
     description: set.label,
-    timestamp: set.time,
+    timestamp: clockTime(set),
     newValue,
   }
 }

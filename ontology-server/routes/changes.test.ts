@@ -1,5 +1,5 @@
-import { expect, test } from "vitest"
-import { serverWith, uploadForm } from "../testServer.ts"
+import { expect, onTestFinished, test, vi } from "vitest"
+import { serverWith, testServer, uploadForm } from "../testServer.ts"
 import { webServer } from "../testWebServer.ts"
 
 const x = (name: string) => `http://x.org/#${name}`
@@ -45,6 +45,33 @@ test("the feed tells what was changed, newest first, and a change is rolled back
   expect((await recent())[0]).toMatchObject({ id: named, reverted: true, revertedBy: "Desktop User" })
   await ask("POST", "/api/ontology/{pid}/redo", {})
   expect((await recent())[0]).toMatchObject({ id: named, reverted: false })
+})
+
+test("an edit under a wrong clock spoils no time but its own, also after a restart", async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  const { edit, recent, act, close, dataFolder, pid } = await feed()
+  const now = new Date().getFullYear()
+  const years = (changes: readonly { timestamp: string; revertedAt?: string }[]) =>
+    changes.map(({ timestamp, revertedAt = timestamp }) =>
+      [timestamp, revertedAt].map(time => new Date(time).getFullYear()),
+    )
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.UTC(2099, 5) })
+  const wrong = await edit({ type: "createClass", iri: x("Soup") })
+  vi.useRealTimers()
+  await edit({ type: "createClass", iri: x("Stew") })
+  await act("rollback", { changeId: wrong })
+  const told = years(await recent())
+  expect(told).toEqual([
+    [now, now],
+    [2099, now],
+  ])
+  await close()
+
+  const again = await testServer({ dataFolder })
+  const read = async (path: string) => (await again.ask("GET", `/api/ontology/${path}`)).body
+  expect(years((await read(`${pid}/changes/recent`)).changes)).toEqual(told)
+  const { updatedAt, sourceVersion } = await read(`metadata/${pid}`)
+  expect([new Date(updatedAt).getFullYear(), new Date(sourceVersion).getFullYear()]).toEqual([now, 2099])
 })
 
 test("one axiom of a change is taken back alone, unless something builds on it", async () => {

@@ -6,6 +6,7 @@ import type {
 import { changesIn } from "../changes/LoggedContent.ts"
 import { opposite } from "../changes/makeChanges.ts"
 import { LaterChanges, obstacleTo } from "../changes/obstacleTo.ts"
+import { clockTime } from "../changes/stepTime.ts"
 import { onlyPlace } from "../comparing/settle.ts"
 import { axiomText } from "../entities/axiomText.ts"
 import {
@@ -126,7 +127,7 @@ export function changeRoutes(router: Router, services: Services): void {
     const entityIRI = entry.set.entityIri
     if (entry.undone.size > 0 || open.ontology.has(axiom) !== addition) {
       const rollback = rollbacksOf(open, entry).get(subChangeId) ?? entry.latest
-      const who = rollback && { revertedBy: rollback.user.name, revertedAt: rollback.time }
+      const who = rollback && { revertedBy: rollback.user.name, revertedAt: clockTime(rollback) }
       return { success: true, alreadyReverted: true, entityIRI, ...who }
     }
     const changes = opposite(addition ? { added: [axiom], removed: [] } : { added: [], removed: [axiom] })

@@ -38,8 +38,8 @@ const countedTypes: Readonly<Record<AxiomTypeCount, AxiomType>> = {
 /** What an ontology says about itself: all of it at once, and its IRIs. The files beside this one change the rest. */
 export function headerRoutes(router: Router, services: Services): void {
   const { projects } = services
-  const updatedAt = (open: OpenOntology) =>
-    open.updatedAt || (projects.projectOf(open.id)?.record.updatedAt ?? new Date().toISOString())
+  const changedAt = (open: OpenOntology) =>
+    open.changedAt || (projects.projectOf(open.id)?.record.updatedAt ?? new Date().toISOString())
 
   router.on("GET /api/ontology/metadata/{pid}", async ({ params }) => {
     const open = await whenOpen(services, params.pid)
@@ -59,7 +59,7 @@ export function headerRoutes(router: Router, services: Services): void {
       imports,
       axioms: generalAxiomList(open),
       importResolution: await importResolution(services, open),
-      updatedAt: updatedAt(open),
+      updatedAt: changedAt(open),
       warnings: open.warnings,
       sourceVersion: open.sourceVersion,
       ...header.counts,
@@ -72,9 +72,11 @@ export function headerRoutes(router: Router, services: Services): void {
     }
   })
 
-  router.on("GET /api/ontology/metadata/{pid}/timestamp", async ({ params }) => ({
-    updatedAt: updatedAt(await whenOpen(services, params.pid)),
-  }))
+  // Whoever asks for nothing else compares it with the last answer.
+  router.on("GET /api/ontology/metadata/{pid}/timestamp", async ({ params }) => {
+    const open = await whenOpen(services, params.pid)
+    return { updatedAt: open.updatedAt || changedAt(open) }
+  })
 
   router.on("PUT /api/ontology/metadata/{pid}/iri", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)

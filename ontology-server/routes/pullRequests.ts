@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from "node:util"
 import type { DraftPrChangeSet, DraftPullRequest } from "../../protocol/routes/pullRequests.ts"
-import { nextStepTime } from "../changes/stepTime.ts"
+import { clockTime, nextStepTime } from "../changes/stepTime.ts"
 import { asDraft, type Draft } from "../drafts/Draft.ts"
 import { draftNotes } from "../drafts/draftNotes.ts"
 import { draftDiff } from "../drafts/draftRecords.ts"
@@ -313,10 +313,13 @@ function withOutcome(request: PullRequestRecord, merged: HistoryEntry | undefine
   const { set, undone, latest } = merged
   const { reverted: _, ...published } = {
     ...request,
-    published: { time: set.time, ...(set.publishes?.note && { note: set.publishes.note }) },
+    published: { time: clockTime(set), ...(set.publishes?.note && { note: set.publishes.note }) },
   }
   if (undone.size < set.parts.length || !latest) return published
-  return { ...published, reverted: { time: latest.time, ...(latest.reason && { reason: latest.reason }) } }
+  return {
+    ...published,
+    reverted: { time: clockTime(latest), ...(latest.reason && { reason: latest.reason }) },
+  }
 }
 
 function statusOf({ rejected, published, reverted }: PullRequestRecord): DraftPullRequest["status"] {

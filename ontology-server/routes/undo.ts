@@ -2,6 +2,7 @@ import type { AppliedChange } from "../../protocol/changes.ts"
 import type { ChangeSetStep, StepAnswer, UndoRedoState, UndoStep } from "../../protocol/routes/undo.ts"
 import type { ChangeSet } from "../changes/ChangeSet.ts"
 import { isRead } from "../changes/LoggedContent.ts"
+import { clockTime } from "../changes/stepTime.ts"
 import { Draft } from "../drafts/Draft.ts"
 import { axiomText } from "../entities/axiomText.ts"
 import type { Fields } from "../http/Fields.ts"
@@ -286,7 +287,7 @@ async function stepOf(open: OpenOntology, entry: HistoryEntry): Promise<UndoStep
     auditId,
     label: set.label,
     changeCount: set.parts.length - undone.size,
-    timestamp: set.time,
+    timestamp: clockTime(set),
     source: set.source,
     affected: set.entityLabel ?? (set.entityIri === undefined ? "" : open.names.label(set.entityIri)),
     ...(set.entityIri !== undefined && { entityIRI: set.entityIri }),

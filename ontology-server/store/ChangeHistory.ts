@@ -2,6 +2,7 @@ import { hash } from "node:crypto"
 import type { ChangePart, ChangeSet, Renames } from "../changes/ChangeSet.ts"
 import type { LoggedContent } from "../changes/LoggedContent.ts"
 import { followRenames, type NamesInTurn, type Renaming, renamesOf } from "../changes/renames.ts"
+import type { StepTime } from "../changes/stepTime.ts"
 import type { BodyPosition } from "../disk/AppendLog.ts"
 import type { Iri } from "../owl/axioms.ts"
 import type { EarlierSteps } from "./EarlierSteps.ts"
@@ -21,7 +22,10 @@ export interface HistoryEntry {
   /** What `undone` was after each step that made, undid or redid it. */
   readonly turns: readonly { readonly step: number; readonly undone: ReadonlySet<number> }[]
   /** Who undid or redid it last. */
-  readonly latest?: Pick<Exclude<HistoryStep, { readonly type: "change" }>, "time" | "user" | "reason">
+  readonly latest?: Pick<
+    Exclude<HistoryStep, { readonly type: "change" }>,
+    keyof StepTime | "user" | "reason"
+  >
 }
 
 /** A change set that was made or taken back after another one. */
@@ -622,7 +626,7 @@ function entryOf(
 /** A change set after an undo or redo. */
 function entryAfter(
   entry: HistoryEntry,
-  { type, auditId, parts, time, user, reason }: Exclude<HistoryStep, { type: "change" }>,
+  { type, auditId, parts, time, clock, user, reason }: Exclude<HistoryStep, { type: "change" }>,
   step: number,
 ): HistoryEntry {
   const undone = new Set(entry.undone)
@@ -630,7 +634,7 @@ function entryAfter(
     if (type === "undo") undone.add(part)
     else undone.delete(part)
   }
-  const latest = { time, user, ...(reason !== undefined && { reason }) }
+  const latest = { time, clock, user, ...(reason !== undefined && { reason }) }
   return { ...entry, auditId, undone, latestStep: step, turns: [...entry.turns, { step, undone }], latest }
 }
 

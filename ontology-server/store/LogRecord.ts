@@ -1,15 +1,15 @@
 import type { ChangeSet } from "../changes/ChangeSet.ts"
+import type { StepTime } from "../changes/stepTime.ts"
 import type { SavedText, TypedText } from "./StoredText.ts"
 
 /** A line of an ontology's change log. Changes, undos and redos carry the axioms that each part added and removed. */
 export type LogRecord =
   | ({ readonly type: "change"; readonly auditId: string } & ChangeSet)
-  | {
+  | ({
       readonly type: "undo" | "redo"
       /** Of the change set. */
       readonly id: string
       readonly auditId: string
-      readonly time: string
       readonly user: ChangeSet["user"]
       /** The numbers of the parts that were undone or redone. */
       readonly parts: readonly number[]
@@ -17,7 +17,7 @@ export type LogRecord =
       readonly opId?: string
       /** What whoever took back a pull request said about it. */
       readonly reason?: string
-    }
+    } & StepTime)
   /** A request that was refused: the same request gets the same answer again. */
   | {
       readonly type: "refused"
@@ -37,7 +37,7 @@ export type LogRecord =
       readonly time: string
     } & Partial<SavedText>)
   /** Somebody has typed a text that says what the ontology says; until the next save it lies beside the file. */
-  | ({ readonly type: "typed"; readonly time: string; readonly publishes?: PublishedText } & TypedText)
+  | ({ readonly type: "typed"; readonly publishes?: PublishedText } & StepTime & TypedText)
   | DraftTextRecord
   /**
    * Only in private drafts: what comes next builds on the shared ontology as it was at this `sourceVersion`, and what stands before
@@ -68,9 +68,8 @@ export interface DraftTextRecord {
  * wants otherwise. Then comes what its `remade` steps change from then on; without such a list the steps lose all of these axioms, and
  * those that come third.
  */
-export interface SettledRecord {
+export interface SettledRecord extends StepTime {
   readonly type: "settles"
-  readonly time: string
   /** New when the draft says something else since. */
   readonly auditId?: string
   /** Of the shared ontology, when the draft knows all that it said then. */

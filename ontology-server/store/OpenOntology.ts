@@ -23,7 +23,7 @@ import type { ChangedCopy } from "../changes/OntologyCopy.ts"
 import { onTopOf } from "../changes/onTopOf.ts"
 import { renamesOf } from "../changes/renames.ts"
 import { renamesInText } from "../changes/renamesInText.ts"
-import { nextStepTime } from "../changes/stepTime.ts"
+import { clockTime, newStepTime, nextStepTime, type StepTime } from "../changes/stepTime.ts"
 import { type Step, type TakenStep, takeStep } from "../changes/takeStep.ts"
 import type { StepNames } from "../changes/underLaterNames.ts"
 import type { AppendLog, BodyPosition } from "../disk/AppendLog.ts"
@@ -86,7 +86,11 @@ interface PlannedStep {
 }
 
 /** It gets its time when it is written down. */
-type NewStep = HistoryStep extends infer Step ? (Step extends unknown ? Omit<Step, "time"> : never) : never
+type NewStep = HistoryStep extends infer Step
+  ? Step extends unknown
+    ? Omit<Step, keyof StepTime>
+    : never
+  : never
 
 const readAtOnce = 500
 
@@ -129,7 +133,7 @@ export abstract class OpenOntology extends NamedOntology {
   protected readonly log: AppendLog<LogRecord, Content>
   readonly #followers = new Set<StepFollower>()
   protected isClosed = false
-  protected lastStep = { auditId: "", time: "" }
+  protected lastStep: StepTime & { readonly auditId: string } = { auditId: "", time: "" }
   #lastTyping: Promise<unknown> = Promise.resolve()
 
   protected constructor(
@@ -170,9 +174,14 @@ export abstract class OpenOntology extends NamedOntology {
     return Date.parse(this.lastStep.time) || 1
   }
 
-  /** When the ontology was last changed; empty when it never was. */
+  /** The time of the last step, as logs and drafts know it; empty when the ontology was never changed. */
   get updatedAt(): string {
     return this.lastStep.time
+  }
+
+  /** The same for people. */
+  get changedAt(): string {
+    return clockTime(this.lastStep)
   }
 
   /** What people should know about how the ontology is kept. */
@@ -620,9 +629,11 @@ export abstract class OpenOntology extends NamedOntology {
     return whatDiffers(this, made, topLevelMark !== this.entities.topLevelMark)
   }
 
-  #wordsFor({ type, id }: HistoryStep, content: Content | Uint8Array): StepWords {
+  #wordsFor(step: HistoryStep, content: Content | Uint8Array): StepWords {
+    const { type, id } = step
     const changes = content instanceof Uint8Array ? undefined : content
-    return wordsForStep(this, directions[type], this.history.get(id)!.set, changes)
+    const words = wordsForStep(this, directions[type], this.history.get(id)!.set, changes)
+    return { ...words, timestamp: Date.parse(clockTime(step)) }
   }
 
   /** What a change that was just made is told by. */
@@ -648,7 +659,7 @@ export abstract class OpenOntology extends NamedOntology {
 
   /** Tells of a change that is no step of the history. */
   protected tell(change: AppliedChange, description: string): void {
-    const words = { type: "CHANGE_SET_APPLIED", metadata: { description } }
+    const words = { type: "CHANGE_SET_APPLIED", metadata: { description }, timestamp: Date.now() }
     for (const follower of this.#followers) follower(change, words)
   }
 
@@ -669,7 +680,7 @@ export abstract class OpenOntology extends NamedOntology {
     takeBack: () => void,
     changed?: Int32Array,
   ): Promise<AppliedChange> {
-    const step: HistoryStep = { ...made, time: nextStepTime() }
+    const step: HistoryStep = { ...made, ...newStepTime() }
     const forget = this.note(step, content, changed)
     const lastStep = this.lastStep
     const restoreHistory = this.history.follow(step, content)

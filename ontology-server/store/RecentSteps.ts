@@ -1,6 +1,7 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
 import { longestAtOnce } from "../changes/LoggedContent.ts"
 import { inTurn } from "../changes/makeChanges.ts"
+import { clockTime } from "../changes/stepTime.ts"
 import { lengthOf, readBodies } from "../disk/AppendLog.ts"
 import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { AxiomChanges } from "../owl/axioms.ts"
@@ -25,15 +26,25 @@ export class RecentSteps {
   #steps: RecentStep[] = []
   /** What was done after this version is at hand. */
   #since: number
+  readonly #atStart: number
   /** Resolves when the steps from before the ontology was opened are there too. */
   readonly ready: Promise<void>
 
   constructor(open: OpenOntology) {
-    this.#since = open.sourceVersion
+    this.#since = this.#atStart = open.sourceVersion
     open.onApplied((change, words) => this.#keep([...this.#steps, { change, words }]))
     // The log may be damaged: then pages read everything anew.
     this.ready = this.#recall(open).catch(error =>
       console.error("The latest changes could not be read:", error),
+    )
+  }
+
+  /** Pages may have seen another one that a restored backup lacks. */
+  hasHad(version: number): boolean {
+    return (
+      version === this.#since ||
+      version === this.#atStart ||
+      this.#steps.some(({ change }) => change.version === version)
     )
   }
 
@@ -87,12 +98,16 @@ export class RecentSteps {
             ...whatDiffers(copy, made, topLevelMark !== entities.topLevelMark),
             counts: OntologyHeader.of(copy).counts,
           },
-          words: wordsForStep(copy, directions[head.type], set, made),
+          words: {
+            ...wordsForStep(copy, directions[head.type], set, made),
+            timestamp: Date.parse(clockTime(head)),
+          },
         })
       if (pause.isDue) await pause.take()
     }
+    // An ontology that was never changed has the version 1.
     this.#since =
-      isAll && whole.length === steps.length ? 0 : (earlier.shift()?.change.version ?? this.#since)
+      isAll && whole.length === steps.length ? 1 : (earlier.shift()?.change.version ?? this.#since)
     this.#keep([...earlier, ...this.#steps])
   }
 }

@@ -5,7 +5,7 @@ import { bulkEdit, type ChangeSet } from "../changes/ChangeSet.ts"
 import { makeAgain } from "../changes/makeAgain.ts"
 import { numberContent } from "../changes/numberContents.ts"
 import type { NumberedChanges } from "../changes/numberedChanges.ts"
-import { nextStepTime, rememberStepTime } from "../changes/stepTime.ts"
+import { newStepTime, nextStepTime, rememberStepTime, type StepTime } from "../changes/stepTime.ts"
 import {
   AppendLog,
   type BodyPosition,
@@ -186,7 +186,7 @@ export class SharedOntology extends OpenOntology {
     const steps: LogEntry<HistoryStep>[] = []
     /** The last text that was typed since, and how many steps came before it. */
     let typed: (TypedText & { readonly steps: number }) | undefined
-    let typedAt = ""
+    let typedAt: StepTime = { time: "" }
     /** Logs may have other signs for the change sets in force. */
     const signs = new Map<string, string>()
     const now = ({ text, changes }: TextVersion) => ({ text, changes: signs.get(changes) ?? changes })
@@ -211,7 +211,7 @@ export class SharedOntology extends OpenOntology {
           ...(changes !== undefined && { changes: inForce }),
           ...(isWhole && { hasComments }),
         }
-        typedAt = head.time
+        typedAt = { time: head.time, clock: head.clock }
         if (head.publishes) this.#formerTexts.set(head.publishes.author, head.publishes.upTo)
       } else if (
         head.type !== "draftText" &&
@@ -226,7 +226,7 @@ export class SharedOntology extends OpenOntology {
       }
     }
     this.lastStep = steps.at(-1)?.head ?? this.lastStep
-    if (typedAt > this.lastStep.time) this.lastStep = { ...this.lastStep, time: typedAt }
+    if (typedAt.time > this.lastStep.time) this.lastStep = { auditId: this.lastStep.auditId, ...typedAt }
     rememberStepTime(this.lastStep.time)
     this.#earlierSteps = steps.slice(-keptSteps)
     // Steps that the file holds already change nothing, so it does no harm to make too many again.
@@ -388,12 +388,12 @@ export class SharedOntology extends OpenOntology {
     const keeping = this.#lastSave.then(async () => {
       this.refuseClosed()
       // Both are one step.
-      const time = change ? new Date(change.version).toISOString() : nextStepTime()
+      const made = change ? { time: new Date(change.version).toISOString() } : newStepTime()
       await this.#text.type(text, since, change !== undefined, typed => {
-        const record = { type: "typed", ...typed, time, hasComments: true } as const
+        const record = { type: "typed", ...typed, ...made, hasComments: true } as const
         return this.log.append(record, undefined, () => {})
       })
-      if (time > this.lastStep.time) this.lastStep = { ...this.lastStep, time }
+      if (made.time > this.lastStep.time) this.lastStep = { auditId: this.lastStep.auditId, ...made }
     })
     // No save may run while the text changes.
     this.#lastSave = keeping.catch(() => {})

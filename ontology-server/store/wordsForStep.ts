@@ -7,7 +7,11 @@ import { rdfs } from "../owl/vocabulary.ts"
 import type { NamedOntology } from "./NamedOntology.ts"
 
 /** What a notice says of a step. It comes from the axioms, so that an undo or a merge has its words like any edit. */
-export type StepWords = Pick<RemoteEditMessage, "type" | "nodeId" | "parent" | "metadata" | "reviewerId">
+type Words = Pick<RemoteEditMessage, "type" | "nodeId" | "parent" | "metadata" | "reviewerId">
+
+export interface StepWords extends Words {
+  readonly timestamp: number
+}
 
 const kindWords: Readonly<Record<EntityKind, string>> = {
   Class: "CLASS",
@@ -30,7 +34,7 @@ export function wordsForStep(
   direction: AppliedChange["direction"],
   set: Pick<ChangeSet, "label" | "parts" | "previousIri" | "entityIri" | "publishes">,
   made: readonly AxiomChanges[] | undefined,
-): StepWords {
+): Words {
   const done = describeWhole(set)
   if (made && !done && set.parts.length === 1) return wordsForChanges(open, direction, set, made)
   const step = direction === "UNDO" ? "Undid" : "Redid"
@@ -53,10 +57,10 @@ function wordsForChanges(
   direction: AppliedChange["direction"],
   { previousIri, entityIri }: Pick<ChangeSet, "previousIri" | "entityIri">,
   made: readonly AxiomChanges[],
-): StepWords {
+): Words {
   const added = made.flatMap(changes => changes.added)
   const removed = made.flatMap(changes => changes.removed)
-  const about = (type: string, iri: Iri | undefined, parent?: Iri): StepWords => ({
+  const about = (type: string, iri: Iri | undefined, parent?: Iri): Words => ({
     type,
     ...(iri !== undefined && {
       nodeId: iri,

@@ -205,7 +205,8 @@ export function createCollaboration(session: Session): Collaboration {
     heardEdits.push(auditId)
     if (heardEdits.length > rememberedEdits) heardEdits.shift()
     const copy = edit.draft ? "draft" : "shared"
-    known = { ...known, [copy]: Math.max(known[copy], version) }
+    // An earlier one than before comes from a server whose backup was restored.
+    known = { ...known, [copy]: version }
     const { userId } = identity()
     const isOwn = edit.draft || (userId !== "" && [edit.userId, edit.reviewerId].includes(userId))
     if (isOwn) firePageEvent("ownEditReceived", edit)
