@@ -78,8 +78,6 @@ export interface ClassDetails extends EntityName, Annotations {
   readonly generalClassAxioms: readonly AxiomEntry[]
   /** Conditions stated on the class or on one of its ancestors. */
   readonly anonymousAncestorAxioms: readonly AxiomEntry[]
-  /** Whatever is said about one of these may be inherited. */
-  readonly ancestors: readonly string[]
   readonly isUnsatisfiable: boolean
 }
 

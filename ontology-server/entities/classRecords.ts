@@ -9,10 +9,10 @@ import { axiomId } from "./axiomId.ts"
 import type { ClassTree } from "./ClassTree.ts"
 import {
   type AncestorRow,
+  ancestorRows,
   type ClassRow,
   disjointRows,
   equivalentRows,
-  inheritance,
   isDefinedClass,
   superclassRows,
 } from "./classRows.ts"
@@ -25,7 +25,6 @@ import { writeWithNames } from "./writeWithNames.ts"
 export function classDetails(open: OpenOntology, iri: Iri): ClassDetails | undefined {
   if (open.names.kindsOf(iri).length === 0) return undefined
   const entries = (rows: readonly ClassRow[]) => rows.map(row => entryOf(open, row))
-  const inherited = inheritance(open, iri)
   return {
     id: iri,
     iri,
@@ -37,8 +36,7 @@ export function classDetails(open: OpenOntology, iri: Iri): ClassDetails | undef
     disjointUnionAxioms: disjointUnions(open, iri),
     hasKeyAxioms: keys(open, iri),
     generalClassAxioms: generalAxioms(open, iri),
-    anonymousAncestorAxioms: inheritedConditions(open, inherited.rows),
-    ancestors: inherited.ancestors,
+    anonymousAncestorAxioms: inheritedConditions(open, ancestorRows(open, iri)),
     isUnsatisfiable: new KeptInferences(open).isUnsatisfiable(iri),
   }
 }

@@ -77,15 +77,8 @@ export interface AncestorRow {
 /** Each of thousands of equal classes has all others above it. */
 const mostInherited = 100_000
 
+/** The conditions of a class and of whatever is above it, by a statement or as part of a definition. */
 export function ancestorRows(open: NamedOntology, iri: Iri): readonly AncestorRow[] {
-  return inheritance(open, iri).rows
-}
-
-/** Whoever is above a class, by a statement or as part of a definition, and the conditions stated there. */
-export function inheritance(
-  open: NamedOntology,
-  iri: Iri,
-): { readonly rows: readonly AncestorRow[]; readonly ancestors: readonly Iri[] } {
   // It grows while it is gone through.
   const ancestors = new Set([iri])
   const rows: AncestorRow[] = []
@@ -113,8 +106,7 @@ export function inheritance(
     for (const row of superclassRows(open, ancestor)) inherit(row, false)
     for (const row of equivalentRows(open, ancestor)) inherit(row, true)
   }
-  ancestors.delete(iri)
-  return { rows, ancestors: [...ancestors] }
+  return rows
 }
 
 function partsOf(definition: ClassExpression): readonly ClassExpression[] {

@@ -6,7 +6,7 @@ import { rdfs } from "../owl/vocabulary.ts"
 import { NamedOntology } from "../store/NamedOntology.ts"
 import { growth } from "../testGrowth.ts"
 import { annotationsOf } from "./annotationsOf.ts"
-import { inheritance } from "./classRows.ts"
+import { ancestorRows } from "./classRows.ts"
 import { individualUsages } from "./usages.ts"
 
 const x = (name: string | number) => `http://x.org/#${name}`
@@ -49,5 +49,5 @@ test("thousands that stand in one axiom are told without that axiom thousands of
   const usages = await individualUsages(open, x(1))
   expect(usages.length).toBeGreaterThanOrEqual(2_999)
   expect(JSON.stringify(usages).length).toBeLessThan(10_000_000)
-  expect(inheritance(open, x(1)).ancestors).toHaveLength(2_999)
+  expect(ancestorRows(open, x(1))).toEqual([])
 })

@@ -43,11 +43,6 @@ const lookup = buildDefinitionLookup(
 
 test.each<[string, Partial<AxiomEntry>, object | null]>([
   ["nothing", {}, null],
-  [
-    "an ancestor, about another one",
-    { ancestorIri: food, fillerIri: food },
-    { note: "Inherited condition. It describes this class but does not add a parent." },
-  ],
   ["this class", { ancestorIri: pizza }, { kind: "asserted" }],
   [
     "an ancestor",
@@ -55,16 +50,12 @@ test.each<[string, Partial<AxiomEntry>, object | null]>([
     {
       kind: "inherited",
       fromLabel: "Any food",
-      note: expect.stringMatching(/Pizza is not a subclass of PizzaBase\.$/),
+      note: "Inherited condition. It describes this class but states no parent.",
     },
   ],
-  [
-    "an ancestor, without a filler",
-    { ancestorIri: food, fromDefinition: "true" },
-    { fromDefinition: true, note: expect.stringMatching(/does not add a parent\.$/) },
-  ],
+  ["an ancestor, without a filler", { ancestorIri: food, fromDefinition: "true" }, { fromDefinition: true }],
 ])("a condition is stated on %s", (_, axiom, origin) => {
-  const found = describeAncestorOrigin({ id: "_:ax-1", ...axiom }, pizza, "", lookup, new Set([food]))
+  const found = describeAncestorOrigin({ id: "_:ax-1", ...axiom }, pizza, lookup)
   if (origin) expect(found).toMatchObject(origin)
   else expect(found).toBeNull()
   expect([lookup("_:ax-1"), lookup(pizza)]).toEqual([undefined, undefined])
@@ -72,7 +63,7 @@ test.each<[string, Partial<AxiomEntry>, object | null]>([
 
 test("a parent that a condition adds needs no explanation", () => {
   const axiom = { id: food, ancestorIri: food, navigable: true }
-  expect(describeAncestorOrigin(axiom, pizza, "", lookup, new Set())).not.toHaveProperty("note")
+  expect(describeAncestorOrigin(axiom, pizza, lookup)).not.toHaveProperty("note")
 })
 
 test("annotations are listed once, and those that differ in language or datatype apart", () => {

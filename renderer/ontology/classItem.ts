@@ -52,7 +52,6 @@ export interface ClassItem extends EntityRecord, ClassAxioms {
 export interface ClassDetails extends Partial<EntityRecord>, ClassAxioms {
   /** The reply already carries the inferred lists. */
   readonly inferredFromOwlApi?: Flag
-  readonly ancestors?: SentDetails["ancestors"]
   readonly isUnsatisfiable?: Flag
 }
 

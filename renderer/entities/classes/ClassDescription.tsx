@@ -39,10 +39,6 @@ export function ClassDescription(props: DescriptionProps<"Classes">) {
     () => buildDefinitionLookup(subClassOfAxioms, anonymousAncestorAxioms),
     [subClassOfAxioms, anonymousAncestorAxioms],
   )
-  const ancestors = new Set([
-    ...(entity.ancestors ?? []),
-    ...(entity.inferredSubClassOfAxioms ?? []).map(({ id }) => id),
-  ])
   const lists: ClassLists = {
     ...entity,
     instances: instances.answer?.filter(({ isInferred }) => !isTrueFlag(isInferred)).map(instanceRow),
@@ -101,7 +97,7 @@ export function ClassDescription(props: DescriptionProps<"Classes">) {
             }
             renderRowFooter={axiom => (
               <AncestorOriginNote
-                origin={describeAncestorOrigin(axiom, classIri, entity.label, lookup, ancestors)}
+                origin={describeAncestorOrigin(axiom, classIri, lookup)}
                 onNavigate={onNavigate}
               />
             )}

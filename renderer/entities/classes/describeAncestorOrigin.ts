@@ -16,25 +16,20 @@ export function buildDefinitionLookup(
 
 /** Where a condition of a class is stated, and what it does not mean; null when the axiom does not tell. */
 export function describeAncestorOrigin(
-  { ancestorIri, ancestorLabel, fillerIri, fromDefinition, navigable, names }: AxiomEntry,
+  { ancestorIri, ancestorLabel, fromDefinition, navigable, names }: AxiomEntry,
   classIri: string | undefined,
-  classLabel: string | undefined,
   lookup: DefinitionLookup,
-  ancestors: ReadonlySet<string>,
 ): AncestorOrigin | null {
   if (!ancestorIri || !classIri) return null
   if (ancestorIri === classIri) return { kind: "asserted", fromDefinition: false }
-  const labels = new Map(Object.values(names ?? {}).map(({ iri, label }) => [iri, label]))
-  const nameOf = (iri: string) => labels.get(iri) ?? lookup(iri) ?? lastSegment(iri)
-  const note =
-    fillerIri && isEntityId(fillerIri) && fillerIri !== classIri && !ancestors.has(fillerIri)
-      ? `Inherited condition. ${classLabel || lastSegment(classIri)} is not a subclass of ${nameOf(fillerIri)}.`
-      : "Inherited condition. It describes this class but does not add a parent."
+  const named = Object.values(names ?? {}).find(({ iri }) => iri === ancestorIri)
   return {
     kind: "inherited",
     fromIri: ancestorIri,
-    fromLabel: ancestorLabel ?? nameOf(ancestorIri),
+    fromLabel: ancestorLabel ?? named?.label ?? lookup(ancestorIri) ?? lastSegment(ancestorIri),
     fromDefinition: isTrueFlag(fromDefinition),
-    ...(!isTrueFlag(navigable) && { note }),
+    ...(!isTrueFlag(navigable) && {
+      note: "Inherited condition. It describes this class but states no parent.",
+    }),
   }
 }
