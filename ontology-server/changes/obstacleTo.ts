@@ -71,7 +71,42 @@ export function obstacleIn(
     entity =>
       !begins.includes(entity) && ontology.kindsOf(entity).length === 0 && hasEnded(entity, later.removed),
   )
-  return missing === undefined ? undefined : `“${nameOf(missing)}” no longer exists.`
+  if (missing !== undefined) return `“${nameOf(missing)}” no longer exists.`
+  if (later.added.count("SubClassOf") === 0) return undefined
+  const circle = circleIn(changes, ontology, later.added)
+  return circle && standsBelow(circle, nameOf)
+}
+
+type Place = AxiomOf<"SubClassOf"> & { readonly subClass: Iri; readonly superClass: Iri }
+
+/** Where a class would come to stand below itself; with `since` only when that has led there. */
+export function circleIn(
+  { added, removed }: AxiomChanges,
+  ontology: Ontology,
+  since?: Ontology,
+): Place | undefined {
+  const gone = Ontology.of(removed)
+  const isPlace = (axiom: Axiom): axiom is Place =>
+    axiom.type === "SubClassOf" && typeof axiom.subClass === "string" && typeof axiom.superClass === "string"
+  const leadsUp = ({ subClass, superClass }: Place, isMeant: (axiom: Axiom) => boolean) => {
+    const above = new Set([superClass])
+    // It grows while it is gone through.
+    for (const iri of above)
+      for (const axiom of ontology.find("SubClassOf", "subClass", iri))
+        if (isPlace(axiom) && isMeant(axiom)) above.add(axiom.superClass)
+    return above.has(subClass)
+  }
+  const isLeft = (axiom: Axiom) => !gone.has(axiom)
+  return added
+    .filter(isPlace)
+    .find(
+      place =>
+        leadsUp(place, isLeft) && !(since && leadsUp(place, axiom => isLeft(axiom) && !since.has(axiom))),
+    )
+}
+
+export function standsBelow({ subClass, superClass }: Place, nameOf: (iri: Iri) => string): string {
+  return `“${nameOf(superClass)}” stands below “${nameOf(subClass)}” by now.`
 }
 
 /** Where nothing was when the step was taken, somebody has put something else: a class would have two labels, or stand in two places. */

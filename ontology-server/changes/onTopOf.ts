@@ -17,7 +17,8 @@ export function onTopOf(
   const written = contents.map(({ names: _, ...each }) => changesIn(each))
   // Renamings are only in the way where they took a name.
   const isInTheWay =
-    names && (names.renames.length > 0 || underLaterNames(ontology, names, written[0]!, []).isTaken)
+    names &&
+    (names.renames.length > 0 || underLaterNames(ontology, names, written[0]!, []).taken !== undefined)
   const [made = [], ...later] = isInTheWay ? written : contents.map(changesIn)
   const found = new Set<number>()
   const below = new Below()

@@ -4,7 +4,7 @@ import type { Ontology } from "../owl/Ontology.ts"
 import { AxiomDifference } from "./AxiomDifference.ts"
 import { opposite } from "./makeChanges.ts"
 import { filledPlace, isDeclaredIn, LaterChanges, obstacleTo } from "./obstacleTo.ts"
-import { type StepNames, underLaterNames } from "./underLaterNames.ts"
+import { type NamedStep, type StepNames, underLaterNames } from "./underLaterNames.ts"
 
 export interface Step {
   readonly type: "undo" | "redo"
@@ -41,17 +41,9 @@ export function takeStep(
   const skipped: { part: number; reason: string }[] = []
   const order = [...content.keys()].filter(part => undone.has(part) === (type === "redo"))
   if (type === "undo") order.reverse()
-  if (named?.taken !== undefined) {
-    const reason = names?.renames.flat().includes(named.taken)
-      ? "The old name is in use again."
-      : `The old name is in use again: “${nameOf(named.taken)}” has it.`
-    return { parts, made, skipped: order.map(part => ({ part, reason })) }
-  }
-  const another = named?.renamed.find(name => since && isDeclaredIn(since.added, name))
-  if (another !== undefined) {
-    const reason = `“${nameOf(another)}” was created again.`
-    return { parts, made, skipped: order.map(part => ({ part, reason })) }
-  }
+  const impossible = named && nameInTheWay(names!, named, since, nameOf)
+  if (impossible !== undefined)
+    return { parts, made, skipped: order.map(part => ({ part, reason: impossible })) }
   // Comes with the first part that is made.
   let renaming = named && apply(named.renaming)
   // Comments stand in nobody's way: those that others have changed since stay as they are.
@@ -79,4 +71,20 @@ export function takeStep(
   }
   if (renaming) apply(opposite(renaming))
   return { parts, made, skipped }
+}
+
+/** Why nothing of a step can be made under the names that hold by now. */
+function nameInTheWay(
+  { renames }: StepNames,
+  { taken, renamed, renamedSince }: NamedStep,
+  since: LaterChanges | undefined,
+  nameOf: (iri: Iri) => string,
+): string | undefined {
+  if (taken !== undefined)
+    return renames.flat().includes(taken)
+      ? "The old name is in use again."
+      : `The old name is in use again: “${nameOf(taken)}” has it.`
+  if (renamedSince !== undefined) return `“${nameOf(renamedSince)}” was changed since.`
+  const another = renamed.find(name => since && isDeclaredIn(since.added, name))
+  return another === undefined ? undefined : `“${nameOf(another)}” was created again.`
 }

@@ -19,7 +19,7 @@ export interface StepNames {
 }
 
 /** A step by the names that hold when it is done: whatever was said of a renamed entity meanwhile gets its name as well. */
-interface NamedStep {
+export interface NamedStep {
   /** Comes first, and is no change of what is said. */
   readonly renaming: AxiomChanges
   readonly follow: (changes: AxiomChanges) => AxiomChanges
@@ -27,9 +27,10 @@ interface NamedStep {
   readonly followLater: (changes: AxiomChanges) => AxiomChanges
   /** The entities that it renames, by their new names. */
   readonly renamed: readonly Iri[]
-  /** Something else has one of the names by now. */
-  readonly isTaken: boolean
-  readonly taken: Iri | undefined
+  /** A name that something else has by now. */
+  readonly taken?: Iri | undefined
+  /** What somebody has given yet another name since it was undone. */
+  readonly renamedSince?: Iri | undefined
 }
 
 /** `content` is what the change set has changed, and `later` what came after it. */
@@ -47,6 +48,7 @@ export function underLaterNames(
   for (const names of since) if (!present.has(names[0]!)) present.set(names[0]!, names.at(-1)!)
   const [before, after] = [new Map(present), new Map(present)]
   const names = new Map<Iri, Iri>()
+  let renamedSince: Iri | undefined
   for (const [former, latter] of renames) {
     const first = formerNames?.get(former) ?? former
     const [from, to] = isBack ? [latter, first] : [first, latter]
@@ -54,6 +56,7 @@ export function underLaterNames(
     // Whoever has renamed it later has the last word.
     const last = now === from ? to : now
     if (now === from) names.set(from, to)
+    else if (!isBack) renamedSince = now
     before.set(former, last)
     after.set(latter, last)
   }
@@ -84,8 +87,8 @@ export function underLaterNames(
             removed: underNames(changes.removed, names),
           }),
     renamed: [...names.values()],
-    isTaken: taken !== undefined,
     taken,
+    renamedSince,
   }
 }
 
@@ -165,7 +168,6 @@ function asWritten(renames: Renames, later: readonly AxiomChanges[]): NamedStep 
     follow: same,
     followLater: same,
     renamed: [],
-    isTaken: taken !== undefined,
     taken,
   }
 }

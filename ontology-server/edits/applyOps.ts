@@ -1,5 +1,6 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { Edit, RecordedOperation } from "../changes/ChangeSet.ts"
+import { circleIn, standsBelow } from "../changes/obstacleTo.ts"
 import { localName } from "../indexes/EntityIndex.ts"
 import { type Axiom, type AxiomChanges, type Iri, isOwlAxiom, type OwlAxiom } from "../owl/axioms.ts"
 import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
@@ -133,6 +134,12 @@ export function* editsOf(open: NamedOntology, ops: readonly EditOp[]): Generator
     const value = rule.value?.(open, op)
     const changes = withAnnotationsOf(old, rule.changes(open, op))
     if (op === replaced) old = changes.removed
+    const circle = replaced && circleIn(changes, open.ontology)
+    if (circle)
+      throw new Refusal(
+        "conflict",
+        standsBelow(circle, iri => open.names.label(iri)),
+      )
     const operations = [
       ...unsaid,
       {

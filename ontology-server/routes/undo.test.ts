@@ -198,6 +198,31 @@ test("an old name that is in use again is not taken back", async () => {
   expect(body.error).toBe("The old name is in use again.")
 })
 
+test("what others have renamed since is not renamed again", async () => {
+  const { post, ask } = await serverWithEdits()
+  const rename = (name: string) =>
+    ask("POST", "/api/ontology/entity/{pid}/rename", { oldIri: x("Food"), newIri: x(name) })
+  const { changeSetId } = (await rename("Meal")).body
+  await post("undo")
+  await rename("Dish")
+  expect((await post(`change-sets/${changeSetId}/redo`)).body.error).toBe("“Dish” was changed since.")
+})
+
+test("no class comes to stand below itself, by a drag or by an undo", async () => {
+  const { post, ask, create, edit } = await serverWithEdits()
+  await create("A", "Food")
+  await create("B", "A")
+  const move = (name: string, from: string, to: string) => [
+    { type: "deleteSubClassOf", iri: x(name), target: x(from) },
+    { type: "addSubClassOf", iri: x(name), target: x(to) },
+  ]
+  const id = await edit(...move("B", "A", "Food"))
+  await edit(...move("A", "Food", "B"))
+  const dragged = await ask("POST", "/api/ontology/mutations/{pid}", { ops: move("B", "Food", "A") })
+  expect([dragged.status, dragged.body.error]).toEqual([409, "“A” stands below “B” by now."])
+  expect((await post(`change-sets/${id}/undo`)).body.error).toBe("“A” stands below “B” by now.")
+})
+
 test("everybody undoes and redoes their own steps first, and those of others only with their consent", async () => {
   const { ask, edit, classes } = await teamWithPets()
   const next = async (user: string) => {

@@ -1,53 +1,74 @@
 import { expect, test } from "vitest"
+import { mia, newDraftStore, olga } from "../drafts/testDraftStore.ts"
+import { applyOps } from "../edits/applyOps.ts"
+import { readOp } from "../edits/EditRule.ts"
+import { renameEntity } from "../edits/renameEntity.ts"
+import { Fields } from "../http/Fields.ts"
+import type { Iri } from "../owl/axioms.ts"
+import { owl, rdfs } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
+import type { HistoryEntry } from "../store/ChangeHistory.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
-import { uploadForm } from "../testServer.ts"
-import { iriOf, statementsIn } from "../testStatements.ts"
-import { teamWithPets } from "../testTeam.ts"
+import { takeNamedStep } from "./undo.ts"
 
 /** Classes keep their number here, whatever they are called. */
 interface Class {
   readonly name: string
   readonly label?: string
-  readonly note?: string
+  readonly note: string
   readonly above?: number | undefined
 }
 type Classes = ReadonlyMap<number, Class>
+type Change = (classes: Classes) => Classes
 
-/** An edit as the page sends it, and what comes of it. */
-interface Act {
-  readonly path?: string
-  readonly body: object
-  readonly make: (classes: Classes) => Classes
-}
+/** What somebody does, and numbers from 0 to 1 that say to what. */
+type Act = readonly [user: "mia" | "olga", what: string, which: number, how: number]
 
-interface Step extends Pick<Act, "make"> {
+interface Step {
   readonly id: string
+  readonly make: Change
   isUndone: boolean
 }
 
-const thing = "http://www.w3.org/2002/07/owl#Thing"
-const comment = "http://www.w3.org/2000/01/rdf-schema#comment"
+const iriOf = (name: string) => `http://x#${name}`
 const first: Classes = new Map([
-  [1, { name: "A", label: "Drink" }],
-  [2, { name: "B", above: 1 }],
-  [3, { name: "C", above: 2 }],
+  [1, { name: "A", label: "a", note: "a" }],
+  [2, { name: "B", note: "b", above: 1 }],
+  [3, { name: "C", note: "c", above: 2 }],
 ])
 
-/** Undefined where no ontology can say that: two classes have one name, or one stands below what is gone. */
+/** Undefined where that must not be: two classes have one name, or one stands below what is gone, or below itself. */
 function statementsOf(classes: Classes): string[] | undefined {
   const names = new Set(Array.from(classes.values(), ({ name }) => name))
-  const isWhole = [...classes.values()].every(({ above }) => above === undefined || classes.has(above))
+  const isWhole = [...classes].every(
+    ([id, { above }]) => above === undefined || (classes.has(above) && !below(classes, id).includes(above)),
+  )
   if (names.size < classes.size || !isWhole) return undefined
   return [...classes.values()]
     .flatMap(({ name, label, note, above }) => [
-      `Declaration(Class(:${name}))`,
-      ...(label ? [`AnnotationAssertion(rdfs:label :${name} "${label}")`] : []),
-      ...(note ? [`AnnotationAssertion(rdfs:comment :${name} "${note}")`] : []),
-      ...(above ? [`SubClassOf(:${name} :${classes.get(above)!.name})`] : []),
+      name,
+      ...(label ? [`${name} label ${label}`] : []),
+      `${name} comment ${note}`,
+      ...(above ? [`${name} < ${classes.get(above)!.name}`] : []),
     ])
     .sort()
 }
 
+function saidBy({ ontology }: OpenOntology): string[] {
+  const short = (name: unknown) => String(name).replace(/.*#/, "")
+  return [...ontology.axioms()]
+    .flatMap(axiom => {
+      if (axiom.type === "Declaration") return short(axiom.entity)
+      if (axiom.type === "SubClassOf") return `${short(axiom.subClass)} < ${short(axiom.superClass)}`
+      if (axiom.type !== "AnnotationAssertion") return []
+      const { value } = axiom.value as { readonly value: string }
+      return `${short(axiom.subject)} ${short(axiom.property)} ${value}`
+    })
+    .sort()
+}
+
+/** With the class itself. */
 function below(classes: Classes, id: number): number[] {
   const found = new Set([id])
   // It grows while it is gone through.
@@ -55,116 +76,201 @@ function below(classes: Classes, id: number): number[] {
   return [...found]
 }
 
-/** `number` and `word` are new. Nothing gets a third name. */
-function randomAct(classes: Classes, renamed: Set<number>, number: number, random: () => number): Act {
+/** Edits as the page sends them, and what comes of them. `shown` is what the user sees, which may be outdated. */
+function editOf(
+  [, what, which, how]: Act,
+  shown: Classes,
+  number: number,
+):
+  | { readonly ops?: readonly object[]; readonly newIri?: Iri; readonly iri: Iri; readonly make: Change }
+  | undefined {
+  const oneOf = <Item>(items: readonly Item[], random: number) => items[Math.floor(random * items.length)]
+  const id = oneOf([...shown.keys()], which)
+  if (id === undefined) return undefined
+  const { above, name, note } = shown.get(id)!
+  const iri = iriOf(name)
   const word = `w${number}`
-  const oneOf = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)]!
-  const id = oneOf([...classes.keys()])
-  const all = below(classes, id)
-  const others = [...classes.keys()].filter(each => !all.includes(each))
-  const name = oneOf([..."ABCDE"].filter(name => [...classes.values()].every(each => each.name !== name)))
-  const iri = (id: number | undefined) => (id === undefined ? thing : iriOf(classes.get(id)!.name))
-  const changed = (change: Partial<Class>) => (now: Classes) =>
-    now.has(id) ? new Map([...now, [id, { ...now.get(id)!, ...change }]]) : now
-  const { above } = classes.get(id)!
-  const to = oneOf(others.filter(each => each !== above))
-  const acts: Act[] = [
-    {
-      body: { ops: [{ type: "updateClassLabel", iri: iri(id), label: word }] },
-      make: changed({ label: word }),
-    },
-    {
-      body: { ops: all.map(each => ({ type: "deleteClass", iri: iri(each) })) },
-      make: now =>
-        new Map(
-          [...now]
-            .filter(([each]) => !all.includes(each))
-            .map(([each, said]) => [each, all.includes(said.above!) ? { ...said, above: undefined } : said]),
-        ),
-    },
-  ]
-  if (name) {
-    const note = random() < 0.5 ? word : ""
-    const ops = [
-      { type: "createClass", iri: iriOf(name), parent: iri(id) },
-      ...(note ? [{ type: "addAnnotation", iri: iriOf(name), property: comment, value: note }] : []),
+  const all = below(shown, id)
+  const changed =
+    (change: Partial<Class>): Change =>
+    now =>
+      now.has(id) ? new Map([...now, [id, { ...now.get(id)!, ...change }]]) : now
+  const isFree = (name: string) => [...shown.values()].every(each => each.name !== name)
+  const newName = oneOf([..."ABCDE"].filter(isFree), how)
+  if (what === "label")
+    return { iri, ops: [{ type: "updateClassLabel", iri, label: word }], make: changed({ label: word }) }
+  if (what === "note") {
+    const op = { type: "updateAnnotation", iri, property: rdfs("comment"), oldValue: note, value: word }
+    return { iri, ops: [op], make: changed({ note: word }) }
+  }
+  if (what === "delete") {
+    const placed = ([each, said]: [number, Class]): [number, Class] => [
+      each,
+      all.includes(said.above!) ? { ...said, above: undefined } : said,
     ]
-    acts.push({ body: { ops }, make: now => new Map([...now, [number, { name, note, above: id }]]) })
-    if (!renamed.has(id) && random() < 0.5) {
-      renamed.add(id)
-      const body = { oldIri: iri(id), newIri: iriOf(name) }
-      return { path: "/api/ontology/entity/{pid}/rename", body, make: changed({ name }) }
+    return {
+      iri,
+      ops: all.map(each => ({ type: "deleteClass", iri: iriOf(shown.get(each)!.name) })),
+      make: now => new Map([...now].filter(([each]) => !all.includes(each)).map(placed)),
     }
   }
-  if (to)
-    acts.push({
-      body: {
-        ops: [
-          { type: "deleteSubClassOf", iri: iri(id), target: iri(above) },
-          { type: "addSubClassOf", iri: iri(id), target: iri(to) },
-        ],
-      },
+  if (what === "move") {
+    const to = oneOf(
+      [...shown.keys()].filter(each => !all.includes(each) && each !== above),
+      how,
+    )
+    const parent = (id: number | undefined) => (id === undefined ? owl("Thing") : iriOf(shown.get(id)!.name))
+    if (to === undefined) return undefined
+    return {
+      iri,
+      ops: [
+        { type: "deleteSubClassOf", iri, target: parent(above) },
+        { type: "addSubClassOf", iri, target: parent(to) },
+      ],
       make: changed({ above: to }),
-    })
-  return oneOf(acts)
+    }
+  }
+  if (!newName) return undefined
+  if (what === "rename") return { iri, newIri: iriOf(newName), make: changed({ name: newName }) }
+  return {
+    iri,
+    ops: [
+      { type: "createClass", iri: iriOf(newName), parent: iri },
+      { type: "addAnnotation", iri: iriOf(newName), property: rdfs("comment"), value: word },
+    ],
+    make: now => new Map([...now, [number, { name: newName, note: word, above: id }]]),
+  }
 }
 
-test("whatever two people undo and redo, the ontology says what it would say without the undone steps, or stays", async () => {
-  const { as, projectId } = await teamWithPets()
-  const text = `Ontology(<http://x> ${statementsOf(first)!
-    .join("\n")
-    .replace(/:([ABC])\b/g, `<${iriOf("$1")}>`)})`
-  const from = Number(process.env.SEED ?? 0)
-  for (let seed = from; seed < from + Number(process.env.RUNS ?? 60); seed++) {
-    const random = randomNumbers(seed)
-    const stored = await as(
-      "olga",
-      "POST",
-      `/api/projects/${projectId}/files`,
-      uploadForm(`${seed}.ofn`, text),
-    )
-    const pid = `${projectId}--${stored.body.fileId}`
-    const log = [`seed ${seed}`]
-    let steps: Step[] = []
-    let now = first
-    const renamed = new Set<number>()
-    const made = (all: readonly Step[]) =>
-      all.filter(({ isUndone }) => !isUndone).reduce((classes, { make }) => make(classes), first)
-    for (let turn = 0; turn < 9; turn++) {
-      const user = random() < 0.5 ? "olga" : "eve"
-      const direction = now.size > 0 && random() < 0.5 ? undefined : random() < 0.7 ? "undo" : "redo"
-      const ask = (method: string, path: string, body?: object) =>
-        as(user, method, path.replace("{pid}", pid), body)
-      let orders = [steps]
-      if (direction) {
-        const next = (await ask("GET", "/api/ontology/{pid}/undo/next")).body[direction]
-        if (!next.available || next.username) continue
-        const send = (query = "") => ask("POST", `/api/ontology/{pid}/${direction}?${query}`, {})
-        let { status, body } = await send()
-        const along: string[] = (body.othersOnTop ?? []).map(({ changeId }: { changeId: string }) => changeId)
-        if (along.length > 0 && random() < 0.5) ({ status, body } = await send("confirmOther=true"))
-        log.push(`${user} ${direction} ${next.label}: ${body.error ?? `done, with ${along.length}`}`)
-        if (status === 200) {
-          const moved = steps.filter(({ id }) => id === next.changeId || along.includes(id))
-          for (const step of moved) step.isUndone = direction === "undo"
-          // A step that is made again may count at its first place, too.
-          if (direction === "redo")
-            orders = [[...steps.filter(step => !moved.includes(step)), ...moved], steps]
-        }
-      } else {
-        const act = randomAct(now, renamed, 10 + turn, random)
-        const { status, body } = await ask("POST", act.path ?? "/api/ontology/mutations/{pid}", act.body)
-        log.push(`${user} ${JSON.stringify(act.body)}`)
-        expect([status, body.error], log.join("\n")).toEqual([200, undefined])
-        steps.push({ id: body.changeSetId, make: act.make, isUndone: false })
-      }
-      const { body } = await ask("GET", "/api/ontology/{pid}/content?forceRefresh=true&format=functional")
-      const says = [...statementsIn(body.content, "functional")].sort()
-      const expected = orders.map(order => statementsOf(made(order)))
-      const found = expected.findIndex(each => JSON.stringify(each) === JSON.stringify(says))
-      if (found < 0) expect(says, log.join("\n")).toEqual(expected[0])
-      steps = orders[found]!
-      now = made(steps)
+/** What is wrong after some acts; undefined when everything is right. */
+async function run(acts: readonly Act[]): Promise<string | undefined> {
+  const text = statementsOf(first)!.map(said => {
+    const [name, word, value] = said.split(" ")
+    const iri = (name = "") => `<${iriOf(name)}>`
+    if (word === "<") return `SubClassOf(${iri(name)} ${iri(value)})`
+    return word
+      ? `AnnotationAssertion(rdfs:${word} ${iri(name)} "${value}")`
+      : `Declaration(Class(${iri(name)}))`
+  })
+  const server = (await newDraftStore(...text))()
+  const open = await server.shared()
+  let steps: readonly Step[] = []
+  const made = (all: readonly Step[]) =>
+    all.filter(({ isUndone }) => !isUndone).reduce((classes, { make }) => make(classes), first)
+  const states = [first]
+  const log: string[] = []
+
+  async function undo(entry: HistoryEntry, user: typeof mia, how: number): Promise<readonly string[]> {
+    const { change, skipped } = await takeNamedStep(open, "undo", entry.set.id, { user })
+    if (change) return [entry.set.id]
+    log.push(skipped[0]!.reason)
+    const others = how < 0.5 ? await open.builtOn(entry) : []
+    if (others.length === 0) return []
+    const ids = [...others, entry].map(({ set }) => set.id)
+    const changes = await open.undoAll(ids, { user })
+    if (typeof changes === "string") return []
+    log.push("undone with what others did")
+    return ids
+  }
+
+  for (const [number, act] of acts.entries()) {
+    const [name, what, , how] = act
+    const user = name === "mia" ? mia : olga
+    let orders = [steps]
+    if (what === "undo" || what === "redo") {
+      const [next] = open.history.next(what, id => id === user.id)
+      if (!next) continue
+      log.push(`${name}: ${what} “${next.set.label}”`)
+      const moved =
+        what === "undo"
+          ? await undo(next, user, how)
+          : (await takeNamedStep(open, "redo", next.set.id, { user })).change
+            ? [next.set.id]
+            : []
+      if (moved.length === 0) log.push("refused")
+      steps = steps.map(step => (moved.includes(step.id) ? { ...step, isUndone: what === "undo" } : step))
+      // A step that is made again is the last one.
+      const again = steps.filter(({ id }) => moved.includes(id))
+      orders = what === "undo" ? [steps] : [[...steps.filter(step => !again.includes(step)), ...again]]
+    } else {
+      // One of the two may look at an outdated page. Nobody can know whom it means by a name that another one has got since.
+      const outdated = (how * 10) % 1 < 0.2 ? states.at(-2) : undefined
+      const isClear = (id: number, name: string) =>
+        [...states.at(-1)!].every(([other, now]) => other === id || now.name !== name)
+      const shown =
+        outdated && [...outdated].every(([id, { name }]) => isClear(id, name)) ? outdated : undefined
+      const edit = editOf(act, shown ?? states.at(-1)!, 10 + number)
+      if (!edit) continue
+      log.push(
+        `${name}: ${what} ${JSON.stringify(edit.ops ?? edit.newIri)} ${edit.iri}${shown ? ", late" : ""}`,
+      )
+      const change = await (edit.ops
+        ? applyOps(
+            open,
+            edit.ops.map(op => readOp(new Fields(op))),
+            user,
+          )
+        : renameEntity(open, edit.iri, edit.newIri!, user)
+      ).catch(error => {
+        if (!(error instanceof Refusal)) throw error
+        log.push(error.message)
+        return undefined
+      })
+      if (change) orders = [[...steps, { id: change.changeSetId, make: edit.make, isUndone: false }]]
     }
+    const says = saidBy(open).join("\n")
+    const found = orders.find(order => statementsOf(made(order))?.join("\n") === says)
+    if (!found) {
+      await server.close()
+      return `${log.join("\n")}\n\n${says}\n\nin place of\n${statementsOf(made(orders[0]!))?.join("\n")}`
+    }
+    steps = found
+    states.push(made(steps))
+  }
+  await server.close()
+  return undefined
+}
+
+/** Leaves out what is not needed for the fault. */
+async function shortest(acts: readonly Act[], fault: string): Promise<string> {
+  for (let place = acts.length - 1; place >= 0; place--) {
+    const fewer = acts.filter((_, index) => index !== place)
+    const left = await run(fewer).catch(String)
+    if (left !== undefined) return shortest(fewer, left)
+  }
+  return fault
+}
+
+const names = [
+  "label",
+  "note",
+  "delete",
+  "move",
+  "move",
+  "rename",
+  "rename",
+  "create",
+  "undo",
+  "undo",
+  "undo",
+  "redo",
+  "redo",
+]
+const [from = 1, to = 40] = (process.env.SEEDS ?? "").split("-").filter(Boolean).map(Number)
+
+test("whatever two people undo and redo, the ontology says what it would say without the undone steps, or stays", async () => {
+  for (let seed = from; seed <= to; seed++) {
+    const random = randomNumbers(seed)
+    const acts = Array.from(
+      { length: 12 },
+      (): Act => [
+        random() < 0.5 ? "mia" : "olga",
+        names[Math.floor(random() * names.length)]!,
+        random(),
+        random(),
+      ],
+    )
+    const fault = await run(acts).catch(String)
+    if (fault !== undefined) expect.fail(`seed ${seed}\n${await shortest(acts, fault)}`)
   }
 })

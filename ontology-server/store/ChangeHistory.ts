@@ -321,6 +321,36 @@ export class ChangeHistory {
     return this.nameBefore(name, earlier.time)
   }
 
+  /** What the entity that had a name last is called by now; undefined when it was not renamed, or went since. */
+  laterName(iri: Iri): Iri | undefined {
+    let name = iri
+    const place = this.#renaming.findLastIndex(({ renames }) => renames.some(([former]) => former === iri))
+    if (place < 0 || this.#hasEnded(iri, this.#renaming[place]!.time)) return undefined
+    let since = Number.NEGATIVE_INFINITY
+    for (const { time, renames } of this.#renaming.slice(place)) {
+      const latter = renames.find(([former]) => former === name)?.[1]
+      if (latter === undefined) continue
+      if (name !== iri && this.#hasEnded(name, since, time)) return undefined
+      name = latter
+      since = time
+    }
+    return this.#hasEnded(name, since) ? undefined : name
+  }
+
+  /** Whether an entity with this name was deleted in some time, or its creation undone. */
+  #hasEnded(iri: Iri, since: number, until = Number.POSITIVE_INFINITY): boolean {
+    const isThen = (time = "") => Date.parse(time) > since && Date.parse(time) < until
+    for (const { set, undone, latest } of this.about(iri)) {
+      const isRenamed = renamesOf(set).some(([former]) => former === iri)
+      const hasEnded = (part: ChangePart, index: number) =>
+        undone.has(index)
+          ? isThen(latest?.time) && creates(part, iri)
+          : isThen(set.time) && part.gone?.includes(iri)
+      if (!isRenamed && set.parts.some(hasEnded)) return true
+    }
+    return false
+  }
+
   /** All that was renamed, in turn. */
   get renamings(): readonly Renaming[] {
     return [...this.#renaming]
@@ -328,13 +358,8 @@ export class ChangeHistory {
 
   /** Whether an entity was here that was deleted or renamed, or whose creation was undone. */
   tellsOfEnd(iri: Iri): boolean {
-    const hasEnded = ({ operations, gone }: ChangePart, isUndone: boolean) =>
-      isUndone
-        ? operations.some(
-            ({ operationType, operationData }) =>
-              operationType.startsWith("create") && operationData.iri === iri,
-          )
-        : gone?.includes(iri)
+    const hasEnded = (part: ChangePart, isUndone: boolean) =>
+      isUndone ? creates(part, iri) : part.gone?.includes(iri)
     for (const { set, undone } of this.about(iri))
       if (set.parts.some((part, index) => hasEnded(part, undone.has(index)))) return true
     return false
@@ -636,6 +661,12 @@ function entryAfter(
   }
   const latest = { time, clock, user, ...(reason !== undefined && { reason }) }
   return { ...entry, auditId, undone, latestStep: step, turns: [...entry.turns, { step, undone }], latest }
+}
+
+function creates({ operations }: ChangePart, iri: Iri): boolean {
+  return operations.some(
+    ({ operationType, operationData }) => operationType.startsWith("create") && operationData.iri === iri,
+  )
 }
 
 function madeIn({ turns }: HistoryEntry): number {

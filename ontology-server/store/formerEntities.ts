@@ -9,7 +9,8 @@ export const outdated = { outdated: true }
 
 /** The IRI that an entity has by now; undefined when it was not renamed, or is gone altogether. */
 export function laterIri({ history, names }: OpenOntology, iri: Iri): Iri | undefined {
-  return history.irisOf(iri).find(known => known !== iri && names.kindsOf(known).length > 0)
+  const later = history.laterName(iri)
+  return later !== undefined && later !== iri && names.kindsOf(later).length > 0 ? later : undefined
 }
 
 /**

@@ -30,6 +30,7 @@ const explanations = [
   ["changed since", "It was changed after this edit. Undo the later changes first."],
   ["no longer exists", "It has already been removed."],
   ["created again", "It was created again after this edit."],
+  ["stands below", "Others have moved it since, so it would stand below itself."],
   ["old name is in use", "The old name is being used again."],
   ["still running", "The server is still working on the last request."],
 ] as const
