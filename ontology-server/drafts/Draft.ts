@@ -21,7 +21,7 @@ import type { AxiomChanges, Iri } from "../owl/axioms.ts"
 import { withoutLostComments } from "../owl/comments.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { mostAtOnce } from "../owl/PackedChanges.ts"
-import type { HistoryEntry, HistoryStep } from "../store/ChangeHistory.ts"
+import { type HistoryEntry, type HistoryStep, isStep } from "../store/ChangeHistory.ts"
 import { type Damage, damageIn } from "../store/damage.ts"
 import type { LogRecord, SettledRecord } from "../store/LogRecord.ts"
 import { type OpenLog, OpenOntology } from "../store/OpenOntology.ts"
@@ -203,7 +203,6 @@ export class Draft extends OpenOntology {
     const known = new Map<number, boolean>()
     for (const { head } of entries) {
       const content = contents.get(head)
-      if (head.type === "saved" || head.type === "typed" || head.type === "checked") continue
       if (head.type === "draftText") this.lastStep = { auditId: "", time: head.time }
       else if (head.type === "begins") {
         history.leave(() => true)
@@ -235,9 +234,9 @@ export class Draft extends OpenOntology {
         }
         if (head.auditId !== undefined)
           this.lastStep = { auditId: head.auditId, time: head.time, clock: head.clock }
-      } else {
+      } else if (head.type === "refused") history.follow(head, [])
+      else if (isStep(head)) {
         history.follow(head, [])
-        if (head.type === "refused") continue
         // Without the line that says where the draft begins, which may be damaged, its first step tells when that was.
         version ||= Date.parse(head.time)
         steps.note(head, content ?? [])

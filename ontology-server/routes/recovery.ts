@@ -13,7 +13,7 @@ export function recoveryRoutes(router: Router, services: Services): void {
     if (!damage) return { locked: false, canRestore: false }
     return {
       locked: true,
-      reason: "A part of the change history is damaged and could not be read.",
+      reason: damage.reason,
       lockedAt: damage.foundAt,
       canRestore: damage.earlierFile !== undefined,
     }

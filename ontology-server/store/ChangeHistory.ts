@@ -34,10 +34,7 @@ export interface LaterStep {
   readonly isTakenBack: boolean
 }
 
-export type HistoryRecord = Exclude<
-  LogRecord,
-  { readonly type: "saved" | "typed" | "draftText" | "checked" | "begins" | "settles" }
->
+export type HistoryRecord = Extract<LogRecord, { readonly type: "change" | "undo" | "redo" | "refused" }>
 export type HistoryStep = Exclude<HistoryRecord, { readonly type: "refused" }>
 
 export function isStep(record: LogRecord): record is HistoryStep {

@@ -36,6 +36,10 @@ export type LogRecord =
       readonly auditId: string
       readonly time: string
     } & Partial<SavedText>)
+  /** What is in the stored file gives way to another text, by the signs of both: the log knows each text that it may have. */
+  | { readonly type: "saves"; readonly from: string; readonly to: string; readonly time: string }
+  /** The stored file had lost its end, and what is left has this sign. Somebody has to look at it. */
+  | { readonly type: "cut"; readonly text: string; readonly time: string }
   /** Somebody has typed a text that says what the ontology says; until the next save it lies beside the file. */
   | ({ readonly type: "typed"; readonly publishes?: PublishedText } & StepTime & TypedText)
   | DraftTextRecord

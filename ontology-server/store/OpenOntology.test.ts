@@ -576,3 +576,63 @@ test("a log with other signs for what is in force still knows the way back to ea
   await again.save()
   expect(await contentOf("a")).toBe(text)
 })
+
+const turtle = (...names: readonly string[]) =>
+  names.map(name => `<${x(name)}> a <http://www.w3.org/2002/07/owl#Class> .\n`).join("")
+const classOf = (name: string): Axiom => ({ type: "Declaration", kind: "Class", entity: x(name) })
+const classesIn = ({ ontology }: SharedOntology) =>
+  [...ontology.axioms("Declaration")].map(({ entity }) => entity.split("#")[1]).sort()
+
+test("a stored file that has lost its end gets back what the log knows, and is locked until somebody has looked", async () => {
+  const { start, folders } = await ontologies({ content: turtle("Ale", "Bun", "Cod") })
+  const open = await start()
+  await open.commit({ added: [classOf("Dip")], removed: [] }, note)
+  await open.save()
+  const path = join(folders.get("a")!, "content")
+  await writeFile(path, turtle("Ale"))
+  const cut = await start()
+  expect(classesIn(cut)).toEqual(["Ale", "Dip"])
+  expect(cut.warnings).toEqual([expect.stringContaining("cut short")])
+  await cut.save()
+  const again = await start()
+  expect(classesIn(again)).toEqual(["Ale", "Dip"])
+  expect(again.warnings).toEqual([expect.stringContaining("cut short")])
+  await again.acceptDamage()
+  expect((await start()).damage).toBeUndefined()
+  // Nothing was saved since.
+  await writeFile(path, turtle("Bun"))
+  await (await start()).acceptDamage()
+  const last = await start()
+  expect([classesIn(last), last.damage]).toEqual([["Bun", "Dip"], undefined])
+})
+
+test("neither a kill nor an older file in a copied folder loses or locks anything", async () => {
+  const first = await ontologies({ content: turtle("Ale", "Bun", "Cod") })
+  const open = await first.start()
+  const contents = [await first.contentOf("a")]
+  const expected = [classesIn(open)]
+  const edits = [
+    { added: [classOf("Dip")], removed: [classOf("Ale"), classOf("Bun")] },
+    { added: [classOf("Bun")], removed: [] },
+    { added: [], removed: [classOf("Dip"), classOf("Cod")] },
+  ]
+  for (const edit of edits) {
+    await open.commit(edit, note)
+    expected.push(classesIn(open))
+    await open.save()
+    contents.push(await first.contentOf("a"))
+  }
+  const lines = (await readFile(join(first.folders.get("a")!, "changes.log"), "utf8")).split("\n")
+  const { start, folders } = await ontologies()
+  for (let end = 0; end < lines.length; end++) {
+    const log = lines.slice(0, end)
+    const count = (type: string) => log.filter(line => line.startsWith(`{"type":"${type}"`, 8)).length
+    for (const content of contents.slice(0, count("saves") + 1)) {
+      await writeFile(join(folders.get("a")!, "content"), content)
+      await writeFile(join(folders.get("a")!, "changes.log"), log.map(line => `${line}\n`).join(""))
+      const again = await start()
+      expect([classesIn(again), again.damage]).toEqual([expected[count("change")], undefined])
+    }
+  }
+  expect(contents.length).toBe(4)
+})

@@ -186,11 +186,7 @@ export abstract class OpenOntology extends NamedOntology {
 
   /** What people should know about how the ontology is kept. */
   get warnings(): readonly string[] {
-    return this.damage
-      ? [
-          "A part of this ontology's change history is damaged. What could be read is here; please look it through.",
-        ]
-      : []
+    return this.damage ? [`${this.damage.reason} What could be read is here; please look it through.`] : []
   }
 
   /** Tells of every step that is on disk. */

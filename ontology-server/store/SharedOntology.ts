@@ -25,17 +25,20 @@ import { Refusal } from "../Refusal.ts"
 import type { EditedText } from "../texts/EditedText.ts"
 import { readWithComments } from "../texts/readWithComments.ts"
 import { timeSlices } from "../timeSlices.ts"
-import type { HistoryEntry, HistoryStep } from "./ChangeHistory.ts"
+import { type HistoryEntry, type HistoryStep, isStep } from "./ChangeHistory.ts"
 import {
   checkedTo,
   type Damage,
   damageIn,
+  damageReasons,
   firstUnreadable,
   forgetEarlierFile,
   heldTo,
+  isCutShort,
   keepEarlierFile,
   type OldDamage,
   oldDamage,
+  tellsOfText,
   upToText,
 } from "./damage.ts"
 import { EarlierSteps, type KnownSteps } from "./EarlierSteps.ts"
@@ -99,6 +102,10 @@ export class SharedOntology extends OpenOntology {
       isWriting: () => log.isWriting && !this.#isLogDeleted,
       settled: () => log.settled(),
       readEdits: position => readBody(path, position),
+      expect: async (from, to) => {
+        const time = new Date().toISOString()
+        if (!this.#isLogDeleted) await log.append({ type: "saves", from, to, time }, undefined, () => {})
+      },
     })
   }
 
@@ -213,14 +220,9 @@ export class SharedOntology extends OpenOntology {
         }
         typedAt = { time: head.time, clock: head.clock }
         if (head.publishes) this.#formerTexts.set(head.publishes.author, head.publishes.upTo)
-      } else if (
-        head.type !== "draftText" &&
-        head.type !== "checked" &&
-        head.type !== "begins" &&
-        head.type !== "settles"
-      ) {
+      } else if (head.type === "refused") this.history.follow(head, body)
+      else if (isStep(head)) {
         this.history.follow(head, body)
-        if (head.type === "refused") continue
         steps.push({ head, body })
         this.#places.note(head.time, body)
       }
@@ -230,7 +232,7 @@ export class SharedOntology extends OpenOntology {
     rememberStepTime(this.lastStep.time)
     this.#earlierSteps = steps.slice(-keptSteps)
     // Steps that the file holds already change nothing, so it does no harm to make too many again.
-    const held = heldTo(upToText(entries, await this.#text.fileSign()), damagedAt)
+    const held = await this.#heldByFile(entries, damagedAt)
     const saved = steps.findLastIndex(({ body }) => body.offset <= held) + 1
     for (const { head } of steps.slice(saved)) this.#toggleUnsaved(head.id)
     const again = async (from: number, to?: number) => {
@@ -248,6 +250,31 @@ export class SharedOntology extends OpenOntology {
       await this.#text.resume(typed)
     }
     await again(typed ? Math.max(saved, typed.steps) : saved)
+  }
+
+  /** Up to where in the log the stored file holds everything. When that is unknown, all of it has to be made again. */
+  async #heldByFile(entries: readonly LogEntry<LogRecord>[], damagedAt: readonly number[]): Promise<number> {
+    const sign = await this.#text.fileSign()
+    const isAbout = (head: LogRecord) => tellsOfText(head, sign)
+    const known = entries.filter(({ head }) => isAbout(head))
+    if (known.some(({ head }) => head.type !== "cut")) return heldTo(upToText(entries, sign), damagedAt)
+    const { from } = this.log
+    // A copied folder may have a file from before the packed steps.
+    const isKnown = known.length > 0 || (from > 0 && (await findBodies(this.logPath, 0, isAbout)).length > 0)
+    if (!isKnown && !isCutShort(entries, sign)) return heldTo(entries, damagedAt)
+    if (!isKnown) this.#tellOfCut(sign)
+    const packed = from > 0 ? await findBodies(this.logPath, 0, isStep) : []
+    const before = packed.filter(({ offset }) => offset < from)
+    await makeAgain(this.ontology, this.logPath, before, false, this.#lostComments)
+    return -1
+  }
+
+  /** The log keeps it, as the next save makes a whole file of what is left. */
+  #tellOfCut(text: string): void {
+    const time = new Date().toISOString()
+    const record = { type: "cut", text, time } as const
+    this.log.append(record, undefined, () => {}).catch(() => {})
+    this.#damage ??= { reason: damageReasons.file, from: Number.POSITIVE_INFINITY, foundAt: time }
   }
 
   /** How many change sets lie between the stored file and the ontology as it stands; 0 when they are equal. */

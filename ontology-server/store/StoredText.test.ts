@@ -23,6 +23,7 @@ test("the text that somebody has typed stays until the log knows the next one", 
       isWriting: () => false,
       settled: async () => {},
       readEdits: async () => [],
+      expect: async () => {},
     })
   const text = openText()
   const type = (comment: string, keep: () => Promise<void>) =>
@@ -52,6 +53,7 @@ test("a save goes on when somebody has deleted the typed text", async () => {
     isWriting: () => false,
     settled: async () => {},
     readEdits: async () => [],
+    expect: async () => {},
   })
   ontology.add({ type: "Declaration", kind: "Class", entity: "http://x.org/Tea" })
   await text.type(Buffer.from(`# typed\n${stored}`), ontology.changesFromNow(), true, async () => {})
@@ -75,6 +77,7 @@ test("a text that is written while a save ends has what was saved", async () => 
       await text.save(() => {})
     },
     readEdits: async () => [],
+    expect: async () => {},
   })
   ontology.add({ type: "Declaration", kind: "Class", entity: "http://x.org/Tea" })
   expect(await textNow(text)).toContain("Tea")

@@ -79,6 +79,8 @@ export interface KnownChanges {
   readonly isWriting: () => boolean
   readonly settled: () => Promise<void>
   readonly readEdits: (position: BodyPosition) => Promise<SavedEdits>
+  /** Resolves when the log knows that the file gets another text next; both go by their signs. */
+  readonly expect: (from: string, to: string) => Promise<unknown>
 }
 
 /**
@@ -188,6 +190,7 @@ export class StoredText {
     const typed = this.#typed
     const typedChanges = this.#typedChanges
     const to = await signOf(made.text)
+    await this.#changes.expect(await this.fileSign(), to)
     await replaceFile(this.#path, made.text.blocks())
     this.#since = moment.since
     this.#typed = undefined
@@ -370,4 +373,8 @@ export async function signOf(text: EditedText): Promise<string> {
     if (pause.isDue) await pause.take()
   }
   return `${text.length}-${sum.toString(36)}`
+}
+
+export function lengthBySign(sign: string): number {
+  return Number.parseInt(sign, 10)
 }

@@ -2,9 +2,12 @@ import { constants, existsSync } from "node:fs"
 import { copyFile, rm } from "node:fs/promises"
 import { type BodyPosition, type LogEntry, readBodies } from "../disk/AppendLog.ts"
 import type { LogRecord } from "./LogRecord.ts"
+import { lengthBySign } from "./StoredText.ts"
 
-/** A part of an ontology's change log that could not be read, and that nobody has looked at yet. */
+/** What could not be read of an ontology's change log, or of its file, and that nobody has looked at yet. */
 export interface Damage {
+  /** What is damaged, for people. */
+  readonly reason: string
   /** Where in the log it begins. */
   readonly from: number
   /** ISO 8601. */
@@ -12,6 +15,11 @@ export interface Damage {
   /** Where the ontology's file from before the damage lies; missing when there is none. */
   readonly earlierFile?: string
 }
+
+export const damageReasons = {
+  file: "This ontology's file was cut short on the disk.",
+  log: "A part of this ontology's change history is damaged.",
+} as const
 
 export interface OldDamage {
   readonly count: number
@@ -34,6 +42,8 @@ export function upToText(
 ): readonly LogEntry<LogRecord>[] {
   for (let index = entries.length - 1; index >= 0; index--) {
     const { head } = entries[index]!
+    // While the file got its text, others may have edited.
+    if (head.type === "saves" && tellsOfText(head, sign)) return entries.slice(0, index)
     if (head.type !== "saved") continue
     if (head.to?.text === sign) return entries.slice(0, index + 1)
     if (head.from?.text === sign) return entries.slice(0, index)
@@ -41,6 +51,23 @@ export function upToText(
     if (!head.to) break
   }
   return entries
+}
+
+/** Whether a line of a log tells of a text that the stored file has had, or was about to get. */
+export function tellsOfText(head: LogRecord, sign: string): boolean {
+  if (head.type === "saves") return head.from === sign || head.to === sign
+  if (head.type === "cut") return head.text === sign
+  return head.type === "saved" && (head.from?.text === sign || head.to?.text === sign)
+}
+
+/**
+ * Whether a stored file whose text the log does not know has lost its end. Former logs did not learn of a text before the file had it,
+ * so a kill may have kept them from knowing the last one.
+ */
+export function isCutShort(entries: readonly LogEntry<LogRecord>[], sign: string): boolean {
+  const latest = entries.findLast(({ head }) => head.type === "saves")?.head
+  if (latest?.type !== "saves") return false
+  return lengthBySign(sign) < Math.max(lengthBySign(latest.from), lengthBySign(latest.to))
 }
 
 /** The place of the last step that the stored file holds; its line may be damaged. */
@@ -77,11 +104,19 @@ export function damageIn(
   path: string,
 ): Damage | undefined {
   const checked = checkedTo(entries)
-  const from = damagedAt.find(offset => offset > checked)
+  const cut = entries.find(({ head, body }) => head.type === "cut" && body.offset > checked)
+  const damaged = damagedAt.find(offset => offset > checked)
+  const from = damaged ?? cut?.body.offset
   if (from === undefined) return undefined
   const saved = entries.findLast(({ head }) => head.type === "saved")?.body.offset ?? -1
-  const earlierFile = existsSync(asideOf(path)) ? asideOf(path) : saved < from ? path : undefined
-  return { from, foundAt: new Date().toISOString(), ...(earlierFile !== undefined && { earlierFile }) }
+  const isBefore = !cut && saved < from
+  const earlierFile = existsSync(asideOf(path)) ? asideOf(path) : isBefore ? path : undefined
+  return {
+    reason: cut ? damageReasons.file : damageReasons.log,
+    from,
+    foundAt: new Date().toISOString(),
+    ...(earlierFile !== undefined && { earlierFile }),
+  }
 }
 
 /** The place of the first content that cannot be read. */
