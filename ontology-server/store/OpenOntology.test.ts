@@ -564,7 +564,8 @@ test("a log with other signs for what is in force still knows the way back to ea
   const lines = await Promise.all(
     entries.map(async ({ head, body }) => {
       const changed = JSON.stringify(head).replace(/"changes":"(?!-)/g, '"changes":"former ')
-      return [JSON.parse(changed) as object, await readBody<object>(path, body)] as const
+      const content = body.length > 0 ? await readBody<object>(path, body) : undefined
+      return [JSON.parse(changed) as object, content] as const
     }),
   )
   await rm(path)
