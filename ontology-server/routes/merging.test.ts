@@ -48,6 +48,26 @@ test("a file is merged into the open ontology in one step, which undo takes back
   expect(await readdir(join(server.dataFolder, "incoming"))).toEqual([])
 })
 
+test("undoing a merge leaves the terms of an OBO file their ids", async () => {
+  const server = await testServer()
+  const terms =
+    "format-version: 1.2\nontology: x\n\n[Term]\nid: X:1\nname: ale\n\n[Term]\nid: X:2\nname: beer\n"
+  const { id, fileIds } = await server.project("Food", { "food.obo": terms })
+  const pid = `${id}--${fileIds[0]}`
+  const inTurtle = async () =>
+    (await server.ask("GET", `/api/ontology/${pid}/content?format=turtle`)).body.content as string
+  const before = await inTurtle()
+  expect(before.match(/id> "X:|:id "X:/g)).toHaveLength(2)
+  const declaring = `${source} <http://www.geneontology.org/formats/oboInOwl#id> a owl:AnnotationProperty .`
+  await server.ask(
+    "POST",
+    `/api/projects/${pid}/merge/execute`,
+    form({ strategy: "SIMPLE_UNION" }, declaring),
+  )
+  await server.ask("POST", `/api/ontology/${pid}/undo`, {})
+  expect(await inTurtle()).toBe(before)
+})
+
 test("a merge takes nothing back that was changed after the analysis", async () => {
   const server = await testServer()
   const wine = `:Wine a owl:Class ; rdfs:label "Wine" .`

@@ -72,7 +72,7 @@ export function isByStanza(axiom: Axiom): boolean {
   return axiom.type === "AnnotationAssertion" && !axiom.annotations && byStanza.has(axiom.property)
 }
 
-/** Takes along what only the stanza of an entity has said since the file was read again, when nothing else is left of it. */
+/** Takes along what only the stanza of an entity has said of it since the file was read again, when nothing else is left of it. */
 export function withStanzas(
   { added, removed }: AxiomChanges,
   format: OntologyFormat,
@@ -83,7 +83,9 @@ export function withStanzas(
   const gone = Ontology.of(removed)
   const stanzas = entities.flatMap(({ entity }) => {
     const left = ontology.naming(entity).filter(axiom => !gone.has(axiom))
-    return left.every(isByStanza) ? left : []
+    // It may be the word by which all stanzas say so.
+    const isOwn = (axiom: Axiom) => isByStanza(axiom) && "subject" in axiom && axiom.subject === entity
+    return left.every(isOwn) ? left : []
   })
   return { added, removed: [...removed, ...stanzas] }
 }
