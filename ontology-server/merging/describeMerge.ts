@@ -52,7 +52,7 @@ export function* analyzeMerge(source: Ontology, other: NamedOntology): Steps<Ana
     targetClassCount: count(sides.target, "Class"),
     targetPropertyCount: countProperties(sides.target),
     targetIndividualCount: count(sides.target, "NamedIndividual"),
-    conflicts: [...repeatedUpload(source, target, overlap.difference), ...conflicts.map(describe)],
+    conflicts: overlap.isSame ? [repeatedUpload(source, target)] : conflicts.map(describe),
     classHierarchy: beneath([source, target], iris, function* (ontology, iri) {
       for (const { superClass } of ontology.find("SubClassOf", "subClass", iri))
         if (typeof superClass === "string") yield superClass
@@ -65,19 +65,16 @@ export function* analyzeMerge(source: Ontology, other: NamedOntology): Steps<Ana
   }
 }
 
-function repeatedUpload(source: Ontology, target: Ontology, difference: number): readonly MergeConflict[] {
-  if (source.size === 0 || difference >= target.size / 100) return []
+function repeatedUpload(source: Ontology, target: Ontology): MergeConflict {
   const [own] = target.axioms("OntologyIri")
-  return [
-    {
-      entityIRI: own?.iri ?? "",
-      entityType: "Ontology",
-      conflictType: difference === 0 ? "IDENTICAL_FILE_UPLOAD" : "DUPLICATE_FILE_CONTENT",
-      severity: "LOW",
-      sourceDefinition: `${source.size} axioms`,
-      targetDefinition: `${target.size} axioms`,
-    },
-  ]
+  return {
+    entityIRI: own?.iri ?? "",
+    entityType: "Ontology",
+    conflictType: "IDENTICAL_FILE_UPLOAD",
+    severity: "LOW",
+    sourceDefinition: `${source.size} axioms`,
+    targetDefinition: `${target.size} axioms`,
+  }
 }
 
 /** Only what leads to one of these entities. */

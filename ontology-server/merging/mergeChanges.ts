@@ -11,6 +11,7 @@ import {
 import { inComment, inHead } from "../owl/comments.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { replaceIris } from "../owl/replaceIri.ts"
+import { oboInOwl } from "../owl/vocabulary.ts"
 import { atOnce } from "../timeSlices.ts"
 import { findOverlap, type Overlap, type SharedEntity } from "./sharedEntities.ts"
 
@@ -27,6 +28,8 @@ export interface Merge {
   readonly copies: ReadonlyMap<Iri, { readonly iri: Iri; readonly kind: EntityKind }>
   readonly settled: number
 }
+
+const oboIds: ReadonlySet<Iri> = new Set([oboInOwl("id"), oboInOwl("shorthand")])
 
 export const defaultSuffix = "_imported"
 
@@ -102,21 +105,28 @@ export function mergeChanges(source: Ontology, target: Ontology, choices: MergeC
     if (axiom.type === "Prefix") return !prefixes.has(axiom.prefix)
     if (axiom.type === "Import") return !ownIris.has(axiom.iri)
     if (axiom.type === "Comment") return !kept.has(axiom.subject)
+    // Only one entity can have it.
+    if (axiom.type === "AnnotationAssertion" && oboIds.has(axiom.property) && names.has(axiom.subject))
+      return false
     return isOwlAxiom(axiom) || axiom.type === "Triple"
   }
+  /** Without their annotations: the source may have them with others, or none. */
+  const going = new Set([...replaced].map(axiom => target.table.bare(axiom)))
+  const stays = (axiom: number) =>
+    target.isStated(axiom) || (target.states(axiom) && !going.has(target.table.bare(axiom)))
   const head = [...target.axioms("Comment")].findLast(isInHead)
   const added: Axiom[] = []
   for (const axiom of source.nodes()) {
     if (left.has(axiom)) continue
     const present = known[axiom]!
-    if (!renamed.has(axiom)) {
-      if (present >= 0 && target.states(present)) {
-        replaced.delete(present)
-        continue
-      }
-      const read = source.read(axiom)
-      if (comesAlong(read)) added.push(head && isInHead(read) ? below(head, read) : read)
-    } else added.push(replaceIris(source.read(axiom), names))
+    if (present >= 0 && !renamed.has(axiom) && stays(present)) {
+      replaced.delete(present)
+      continue
+    }
+    const read = source.read(axiom)
+    if (!comesAlong(read)) continue
+    if (renamed.has(axiom)) added.push(replaceIris(read, names))
+    else added.push(head && isInHead(read) ? below(head, read) : read)
   }
   return {
     changes: { added, removed: [...replaced].map(axiom => target.read(axiom)) },

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest"
 import type { ConflictAction, ConflictResolutions, MergeStrategy } from "../../protocol/routes/merging.ts"
+import type { Ontology } from "../owl/Ontology.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { NamedOntology } from "../store/NamedOntology.ts"
 import { atOnce } from "../timeSlices.ts"
@@ -11,6 +12,11 @@ const read = (statements: readonly string[]) =>
     `Prefix(:=<http://x#>)\nPrefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)\nOntology(<http://x>\n${statements.join("\n")})`,
     "functional",
   ).ontology
+const statements = (ontology: Ontology) =>
+  [...ontology.axioms()]
+    .filter(({ type }) => type !== "Declaration")
+    .map(axiom => JSON.stringify(axiom))
+    .sort()
 const label = (name: string, text: string) => `AnnotationAssertion(rdfs:label :${name} "${text}")`
 const sub = (name: string, other: string) => `SubClassOf(:${name} :${other})`
 
@@ -70,12 +76,28 @@ test.each<[string, MergeStrategy, ConflictAction | undefined, readonly string[]]
   merged.apply(
     mergeChanges(read(source), merged, { strategy, renameSuffix: "_imported", resolutions }).changes,
   )
-  const texts = (ontology: typeof merged) =>
-    [...ontology.axioms()]
-      .filter(({ type }) => type !== "Declaration")
-      .map(axiom => JSON.stringify(axiom))
-      .sort()
-  expect(texts(merged)).toEqual(texts(read(expected)))
+  expect(statements(merged)).toEqual(statements(read(expected)))
+})
+
+test.each<[MergeStrategy, readonly string[]]>([
+  ["REPLACE_DUPLICATES", [sub("Ale", "Beer"), label("Ale", "New")]],
+  [
+    "SIMPLE_UNION",
+    [`SubClassOf(Annotation(rdfs:comment "why") :Ale :Beer)`, label("Ale", "Old"), label("Ale", "New")],
+  ],
+])("%s keeps what both say, though only one has notes on it", (strategy, expected) => {
+  const noted = (text: string) => [
+    `SubClassOf(Annotation(rdfs:comment "why") :Ale :Beer)`,
+    label("Ale", text),
+  ]
+  const merged = read(noted("Old"))
+  const edition = read([sub("Ale", "Beer"), label("Ale", "New")])
+  merged.apply(mergeChanges(edition, merged, { strategy, renameSuffix: "", resolutions: {} }).changes)
+  expect(statements(merged)).toEqual(statements(read(expected)))
+  const withoutNotes = [sub("Ale", "Beer"), label("Ale", "Old")]
+  expect(
+    atOnce(analyzeMerge(read(withoutNotes), new NamedOntology(read(noted("Old"))))).conflicts,
+  ).toMatchObject([{ entityIRI: "http://x#Ale", severity: "MEDIUM" }])
 })
 
 test("every entity in both files gets a copy, under a name that is free", () => {
@@ -96,6 +118,22 @@ test("every entity in both files gets a copy, under a name that is free", () => 
   expect(said).toEqual([
     { type: "SubClassOf", subClass: "http://x#Ale_imported", superClass: "http://x#Beer_imported" },
   ])
+})
+
+test("a copy brings neither the id of its original nor what the other file says of itself", () => {
+  const merged = read([sub("Ale", "Beer")])
+  const other = parseOntology(`@prefix : <http://x#> . @prefix owl: <http://www.w3.org/2002/07/owl#> .
+    @prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> . @prefix oio: <http://www.geneontology.org/formats/oboInOwl#> .
+    <http://y> a owl:Ontology ; rdfs:seeAlso :Ale . :Ale a owl:Class ; rdfs:label "Ale" ; oio:id "X:1" .`).ontology
+  merged.apply(
+    mergeChanges(other, merged, { strategy: "KEEP_BOTH", renameSuffix: "2", resolutions: {} }).changes,
+  )
+  expect(
+    merged
+      .naming("http://x#Ale2")
+      .map(({ type }) => type)
+      .sort(),
+  ).toEqual(["AnnotationAssertion", "Declaration"])
 })
 
 test("a class's new name leaves the target's individual of the same IRI where it is", () => {
@@ -139,7 +177,9 @@ test("the analysis tells where two ontologies disagree, and what leads there", (
     },
   ])
   expect(analysis.classHierarchy).toMatchObject({ "http://x#Drink": ["http://x#Wine"] })
-  expect(atOnce(analyzeMerge(read(target), new NamedOntology(read(target)))).conflicts).toMatchObject([
-    { conflictType: "IDENTICAL_FILE_UPLOAD", severity: "LOW" },
-  ])
+  const conflictsWith = (other: readonly string[]) =>
+    atOnce(analyzeMerge(read(other), new NamedOntology(read(target)))).conflicts
+  expect(conflictsWith(target)).toMatchObject([{ conflictType: "IDENTICAL_FILE_UPLOAD", severity: "LOW" }])
+  // However little it is, it would come along.
+  expect(conflictsWith([...target, sub("Mead", "Drink")])).toEqual([])
 })

@@ -51,9 +51,12 @@ export interface SharedEntity {
 export interface Overlap {
   readonly known: Int32Array
   readonly entities: readonly SharedEntity[]
-  /** Axioms that only one of them states. */
-  readonly difference: number
+  /** They say the same, but for what each says of itself. */
+  readonly isSame: boolean
 }
+
+/** An ontology keeps its own, whatever is merged into it. */
+const ownTypes = ["Prefix", "OntologyIri", "VersionIri", "OntologyAnnotation"] as const
 
 /**
  * The entities that both ontologies describe. One that is only declared, or only named, in either of them has nothing that the other one's
@@ -61,7 +64,11 @@ export interface Overlap {
  */
 export function* findOverlap(source: Ontology, target: Ontology): Steps<Overlap> {
   const known = target.table.numbersOf(source.table)
-  const isKnown = (axiom: number) => known[axiom]! >= 0 && target.states(known[axiom]!)
+  const isKnown = (axiom: number) => known[axiom]! >= 0 && target.isStated(known[axiom]!)
+  const isKnownBare = (axiom: number) => {
+    const bare = known[source.table.bare(axiom)]!
+    return bare >= 0 && target.states(bare)
+  }
   const described = yield* describedIn(source, source.nodes())
   const names = [...described.values()].filter(({ isDescribed }) => isDescribed).map(({ iri }) => iri)
   const ofTarget = yield* describedIn(target, yield* axiomsAbout(target, new Set(names)))
@@ -76,12 +83,19 @@ export function* findOverlap(source: Ontology, target: Ontology): Steps<Overlap>
       axioms.filter(axiom => isLogical(source, axiom)),
       theirs.axioms.filter(axiom => isLogical(target, axiom)),
     ]
-    const isSameLogic = isSame || (logic[0]!.length === logic[1]!.length && logic[0]!.every(isKnown))
+    const isSameLogic = isSame || (logic[0]!.length === logic[1]!.length && logic[0]!.every(isKnownBare))
     if (kind) entities.push({ iri, kind, source: axioms, target: theirs.axioms, isSame, isSameLogic })
   }
-  let common = 0
-  for (const axiom of source.nodes()) if (isKnown(axiom)) common++
-  return { known, entities, difference: source.size + target.size - 2 * common }
+  return { known, entities, isSame: saysTheSame(source, target, isKnown) }
+}
+
+function saysTheSame(source: Ontology, target: Ontology, isKnown: (axiom: number) => boolean): boolean {
+  const countOwn = (ontology: Ontology) => ownTypes.reduce((count, type) => count + ontology.count(type), 0)
+  const own = new Set(ownTypes.map(kindOf))
+  if (source.size - countOwn(source) !== target.size - countOwn(target)) return false
+  for (const axiom of source.nodes())
+    if (!isKnown(axiom) && !own.has(source.table.nodes.kind(source.table.bare(axiom)))) return false
+  return true
 }
 
 function isLogical({ table }: Ontology, axiom: number): boolean {

@@ -41,7 +41,8 @@ export type ConflictResolutions = Readonly<
 export interface MergeConflict {
   readonly entityIRI: string
   readonly entityType: string
-  readonly conflictType: "DIFFERENT_DEFINITION" | "IDENTICAL_FILE_UPLOAD" | "DUPLICATE_FILE_CONTENT"
+  /** The second stands alone, and for the whole file: merging it would add nothing. */
+  readonly conflictType: "DIFFERENT_DEFINITION" | "IDENTICAL_FILE_UPLOAD"
   readonly severity: "HIGH" | "MEDIUM" | "LOW"
   readonly sourceDefinition: string
   readonly targetDefinition: string

@@ -19,7 +19,7 @@ export function ReviewMerge({
 }) {
   const { analysis, file, destination, setStep } = wizard
   if (!analysis) return null
-  const { conflicts } = analysis
+  const { conflicts, isRepeated } = analysis
   return (
     <>
       <StepHeading
@@ -44,7 +44,14 @@ export function ReviewMerge({
           The ontologies can be merged without conflicts
         </Notice>
       )}
-      <RepeatedUpload conflicts={conflicts} />
+      {isRepeated && (
+        <Notice tone="error" title="Duplicate File Detected">
+          <p>{identical}</p>
+          <p>
+            ✓ You can still proceed if you intended to re-merge, but consider if this action is necessary.
+          </p>
+        </Notice>
+      )}
       {conflicts.length > 0 && (
         <div role="table" aria-label="Conflicts" className="rounded border border-line">
           <div role="row" className={`${columns} h-7 border-b border-line text-sm font-medium text-muted`}>
@@ -123,17 +130,3 @@ function Figures({
 
 const identical =
   "The uploaded ontology is identical to the existing one. This appears to be a re-upload of the same file. Proceeding with the merge will not add any new content."
-const similar =
-  "The uploaded ontology is nearly identical to the existing one (less than 1% difference). This may be a duplicate with only minor changes."
-
-function RepeatedUpload({ conflicts }: Pick<MergeAnalysis, "conflicts">) {
-  const types = new Set(conflicts.map(({ conflictType }) => conflictType))
-  const isIdentical = types.has("IDENTICAL_FILE_UPLOAD")
-  if (!isIdentical && !types.has("DUPLICATE_FILE_CONTENT")) return null
-  return (
-    <Notice tone="error" title="Duplicate File Detected">
-      <p>{isIdentical ? identical : similar}</p>
-      <p>✓ You can still proceed if you intended to re-merge, but consider if this action is necessary.</p>
-    </Notice>
-  )
-}

@@ -33,19 +33,27 @@ function targetQuery(projectId: string, destination: MergeDestination) {
     : {}
 }
 
-export function analyzeMerge(
+/** In it stand only conflicts about which people can choose. */
+export interface ReadAnalysis extends MergeAnalysis {
+  /** Merging the file would add nothing. */
+  readonly isRepeated: boolean
+}
+
+export async function analyzeMerge(
   projectId: string,
   file: File,
   destination: MergeDestination,
-): Promise<MergeAnalysis> {
+): Promise<ReadAnalysis> {
   const body = new FormData()
   body.append("file", file)
   const query = { ...targetQuery(projectId, destination), ...draftParams() }
-  return apiClient.request("POST /api/projects/{id}/merge/analyze", {
+  const analysis = await apiClient.request("POST /api/projects/{id}/merge/analyze", {
     params: { id: projectId },
     query,
     body,
   })
+  const conflicts = analysis.conflicts.filter(({ conflictType }) => conflictType !== "IDENTICAL_FILE_UPLOAD")
+  return { ...analysis, conflicts, isRepeated: conflicts.length < analysis.conflicts.length }
 }
 
 export function executeMerge(

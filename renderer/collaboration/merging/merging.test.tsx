@@ -139,6 +139,18 @@ test("an analysis that ends after the choice has changed is dropped; a merge cou
   expect(screen.getByText("Select Source Ontology")).toBeTruthy()
 })
 
+test("a file that would add nothing is told, and leaves nothing to choose", async () => {
+  render(wizard())
+  await chooseFile()
+  const repeated = { ...conflict("x", "Ontology"), conflictType: "IDENTICAL_FILE_UPLOAD" }
+  request.mockResolvedValueOnce({ ...analysis, conflicts: [repeated] })
+  await click("Analyze")
+  await screen.findByText("Duplicate File Detected")
+  expect(screen.getByText("No conflicts detected")).toBeTruthy()
+  await click("Configure Merge")
+  expect(screen.queryByRole("radio", { name: /Manual Resolution/ })).toBeNull()
+})
+
 test("when others have changed the same since the analysis, the user looks again", async () => {
   render(wizard())
   await chooseFile()

@@ -2,7 +2,6 @@ import { useEffect, useEffectEvent, useRef, useState } from "react"
 import type { AppliedChange } from "../../../protocol/changes.ts"
 import {
   changedSinceAnalysis,
-  type MergeAnalysis,
   type MergeResult,
   type MergeStrategy,
 } from "../../../protocol/routes/merging.ts"
@@ -18,6 +17,7 @@ import {
   downloadMerged,
   executeMerge,
   type MergeDestination,
+  type ReadAnalysis,
   storedFileName,
   uploadMerged,
 } from "./mergeRequests.ts"
@@ -51,7 +51,7 @@ export function useMergeWizard({
   const [step, setStep] = useState<MergeStep>(1)
   const [file, setFile] = useState<File | null>(null)
   const [destination, setDestination] = useState<MergeDestination>({ kind: "current" })
-  const [analysis, setAnalysis] = useState<MergeAnalysis | null>(null)
+  const [analysis, setAnalysis] = useState<ReadAnalysis | null>(null)
   const [result, setResult] = useState<MergeResult | null>(null)
   const [busy, setBusy] = useState<"analyzing" | "merging" | "downloading" | null>(null)
   const [strategy, setStrategy] = useState(lastStrategy)
