@@ -72,10 +72,10 @@ export function headerRoutes(router: Router, services: Services): void {
     }
   })
 
-  // Whoever asks for nothing else compares it with the last answer.
+  // Pages without a live connection compare it with the version that they know.
   router.on("GET /api/ontology/metadata/{pid}/timestamp", async ({ params }) => {
     const open = await whenOpen(services, params.pid)
-    return { updatedAt: open.updatedAt || changedAt(open) }
+    return { updatedAt: new Date(open.sourceVersion).toISOString() }
   })
 
   router.on("PUT /api/ontology/metadata/{pid}/iri", async ({ params, body, user }) => {

@@ -35,7 +35,12 @@ test("somebody else's change is reported once, the user's own save never", async
   await poll()
   expect(onChange).toHaveBeenCalledExactlyOnceWith("p")
 
-  await vi.advanceTimersByTimeAsync(300_000)
+  // For as long as it takes.
+  await vi.advanceTimersByTimeAsync(3_600_000)
+  changeAt(3)
+  await poll()
+  expect(onChange).toHaveBeenCalledTimes(2)
+  sync.stopMonitoring("p")
   get.mockClear()
   await poll()
   expect(get).not.toHaveBeenCalled()
@@ -57,6 +62,8 @@ test("one of two watchers can leave", async () => {
   const [first, second] = [vi.fn(), vi.fn()]
   sync.startMonitoring("p", first, opened)
   sync.startMonitoring("p", second)
+  changeAt(0)
+  await poll()
   sync.stopMonitoring("p", first)
   changeAt(1)
   await poll()

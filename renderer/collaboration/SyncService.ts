@@ -10,17 +10,12 @@ interface Watch {
   /** Until then the next change is taken to be the user's own save. */
   ownSaveExpectedUntil: number
   poll?: ReturnType<typeof setInterval>
-  end?: ReturnType<typeof setTimeout>
 }
 
 const pollingInterval = 5_000
-const monitoringDuration = 300_000
 const ownSaveTime = 15_000
 
-/**
- * Watches shared projects for a while after they were opened, by asking when they were last changed. The live connection tells that at
- * once, so nothing starts a watch: this is for servers that have none.
- */
+/** Watches shared projects as long as no live connection tells of changes, by asking when they were last changed. */
 export class SyncService {
   readonly #watches = new Map<string, Watch>()
 
@@ -30,7 +25,6 @@ export class SyncService {
     watch.callbacks.add(callback)
     this.stopPolling(projectId)
     watch.poll = setInterval(() => this.checkForUpdates(projectId), pollingInterval)
-    watch.end = setTimeout(() => this.stopPolling(projectId), monitoringDuration)
   }
 
   /** Removes one callback; with the last of them, or without naming one, the project is forgotten. */
@@ -59,8 +53,10 @@ export class SyncService {
         params: { pid: projectId },
       })
       const changeTime = new Date(updatedAt).getTime()
-      if (!watch.knownTime || !(changeTime > watch.knownTime)) return
+      const { knownTime } = watch
       watch.knownTime = changeTime
+      // An earlier one comes from a server whose backup was restored.
+      if (!knownTime || changeTime === knownTime) return
       const isOwnSave = Date.now() < watch.ownSaveExpectedUntil
       watch.ownSaveExpectedUntil = 0
       if (!isOwnSave) report(watch.callbacks, projectId)
@@ -75,9 +71,7 @@ export class SyncService {
   }
 
   stopPolling(projectId: string): void {
-    const watch = this.#watches.get(projectId)
-    clearInterval(watch?.poll)
-    clearTimeout(watch?.end)
+    clearInterval(this.#watches.get(projectId)?.poll)
   }
 
   cleanup(): void {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import type { RemoteEditMessage } from "../../protocol/records.ts"
-import { apiClient } from "../core/apiClient.ts"
+import { ApiError, apiClient } from "../core/apiClient.ts"
 import { postToPage } from "../core/hostEnvironment.ts"
 import { createSession } from "../core/session.ts"
 import { appliedChange } from "../core/testChange.ts"
@@ -121,7 +121,7 @@ test("whoever opens an old draft does not hear of what others did before", () =>
   expect(headersOf.get("/topic/ontology/p")?.since).toBe("90")
 })
 
-test("messages that are none of their topic are not believed, and a right is lost and given back", () => {
+test("messages that are none of their topic are not believed, and a right is lost and given back", async () => {
   const errors = vi.spyOn(console, "error").mockImplementation(() => {})
   vi.spyOn(console, "warn").mockImplementation(() => {})
   const { connectionCallbacks, setCurrentProject, remote, store, notices } = start()
@@ -135,10 +135,32 @@ test("messages that are none of their topic are not believed, and a right is los
   say("/topic/workspace/lab", { type: "PROJECT_DELETED", projectId: "p" })
   for (let time = 0; time < 3; time++)
     say("/user/queue/errors", { code: "WS_FORBIDDEN", destination: "/topic/ontology/p" })
+  await vi.advanceTimersByTimeAsync(0)
   expect(notices()).toEqual(["You no longer have access to this ontology."])
   headersOf.clear()
   for (const projectId of ["q", "p"]) say("/topic/workspace/lab", { type: "PROJECT_CREATED", projectId })
   expect([...headersOf.keys()]).toContain("/topic/ontology/p")
+})
+
+test("where live connections are blocked the page asks for news, and hears that the ontology is gone", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {})
+  const { connectionCallbacks, setCurrentProject, noteVersion, remote, notices } = start()
+  const answerFrom = async (version: number) => {
+    activeUsers.mockResolvedValue({ updatedAt: new Date(version).toISOString() })
+    await vi.advanceTimersByTimeAsync(5_000)
+  }
+  connectionCallbacks.onDown()
+  setCurrentProject("p")
+  noteVersion("p", 10)
+  await answerFrom(10)
+  expect(remote).not.toHaveBeenCalled()
+  await answerFrom(11)
+  expect(remote).toHaveBeenCalledOnce()
+  activeUsers.mockRejectedValue(new ApiError("Gone", 404))
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect(notices()).toEqual(["This ontology has been deleted."])
+  await answerFrom(12)
+  expect(remote).toHaveBeenCalledOnce()
 })
 
 test("changing the project says goodbye there and joins here, with who is present", async () => {

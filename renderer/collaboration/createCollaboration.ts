@@ -9,7 +9,7 @@ import {
   topicChecks,
 } from "../../protocol/liveTopics.ts"
 import { firePageEvent, onPageEvent } from "../../protocol/pageEvents.ts"
-import { apiClient } from "../core/apiClient.ts"
+import { ApiError, apiClient } from "../core/apiClient.ts"
 import { localStore } from "../core/browserStorage.ts"
 import { isDraftRequestMode } from "../core/draftRequests.ts"
 import { onHostMessage, subscribeOnlineStatus } from "../core/hostEnvironment.ts"
@@ -29,6 +29,7 @@ import {
 import { createShareFilter } from "./createShareFilter.ts"
 import type { StompConnectionCallbacks } from "./createStompConnection.ts"
 import { isInPageCollaboration, type LiveClient } from "./liveConnection.ts"
+import { syncService } from "./SyncService.ts"
 
 export interface CollaborationOperations {
   /**
@@ -159,7 +160,35 @@ export function createCollaboration(session: Session): Collaboration {
     console.warn("[CollaborationContext] Subscription not permitted:", destination)
     const { currentProjectId } = store.getState()
     if (currentProjectId && destination === liveAddress("/topic/ontology/{pid}", currentProjectId))
-      addWarning("You no longer have access to this ontology.")
+      void tellLoss(currentProjectId)
+  }
+
+  async function tellLoss(projectId: string): Promise<void> {
+    const isDeleted = await apiClient
+      .request("GET /api/ontology/metadata/{pid}/timestamp", { params: { pid: projectId } })
+      .then(
+        () => false,
+        error => error instanceof ApiError && error.status === 404,
+      )
+    addWarning(isDeleted ? "This ontology has been deleted." : "You no longer have access to this ontology.")
+  }
+
+  /** Where live connections are blocked, the page asks for news itself. */
+  function askWhileOffline(state: CollaborationState, former: CollaborationState): void {
+    const askedAbout = ({ isOffline, currentProjectId }: CollaborationState) =>
+      isInPageCollaboration() && isOffline ? currentProjectId : null
+    const [projectId, before] = [askedAbout(state), askedAbout(former)]
+    if (projectId === before) return
+    if (before) syncService.stopMonitoring(before)
+    if (projectId) syncService.startMonitoring(projectId, takeOutsideChange, known.shared)
+  }
+
+  function takeOutsideChange(change: string): void {
+    const { currentProjectId } = store.getState()
+    if (!currentProjectId) return
+    if (change === currentProjectId)
+      firePageEvent("remoteEditReceived", { type: "UNKNOWN", userId: "", projectId: currentProjectId })
+    else onTopicRefused(liveAddress("/topic/ontology/{pid}", currentProjectId))
   }
 
   function joinProject(projectId: string): void {
@@ -339,8 +368,8 @@ export function createCollaboration(session: Session): Collaboration {
     setCurrentProject(projectId, versions = nothingKnown) {
       const previous = store.getState().currentProjectId
       const knownBefore = known
-      store.setState({ currentProjectId: projectId })
       if (projectId !== previous) known = versions
+      store.setState({ currentProjectId: projectId })
       if (!liveClient()) return knownBefore
       if (previous && previous !== projectId) publishPresence(previous, { type: "USER_LEFT" })
       if (projectId) joinProject(projectId)
@@ -352,6 +381,7 @@ export function createCollaboration(session: Session): Collaboration {
       if (projectId !== store.getState().currentProjectId || known.isNoted) return
       const { shared, draft } = known
       known = { shared: Math.max(shared, sharedVersion), draft: Math.max(draft, version), isNoted: true }
+      if (store.getState().isOffline) syncService.updateTimestamp(projectId, known.shared)
       // Edits may have come between the answer and the subscription.
       if (liveClient()) followEdits(projectId, { shared: sharedVersion, draft: version })
     },
@@ -390,6 +420,7 @@ export function createCollaboration(session: Session): Collaboration {
     connectionCallbacks,
     start() {
       const subscriptions = [
+        store.subscribe(askWhileOffline),
         onHostMessage(takeHostMessage),
         publishReasoningJobUpdates(),
         onPageEvent("dlQuerySubscribe", ({ jobId }) => {

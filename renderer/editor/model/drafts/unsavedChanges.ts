@@ -1,5 +1,4 @@
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
-import { syncService } from "../../../collaboration/SyncService.ts"
 import { localStore } from "../../../core/browserStorage.ts"
 import { subscribeCommittedChanges } from "../../../core/committedChanges.ts"
 import { isPublicEditing } from "../../../core/draftRequests.ts"
@@ -77,16 +76,6 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
     }
   },
   effects: [
-    {
-      reads: model => [model.currentProjectId],
-      run({ currentProjectId: projectId }) {
-        if (!projectId) return
-        return () => {
-          syncService.stopMonitoring(projectId)
-          console.log("[Dashboard] Stopped monitoring for project:", projectId)
-        }
-      },
-    },
     {
       reads: model => [model.currentProjectId],
       run({ currentProjectId, markAsUnsaved }, store) {
