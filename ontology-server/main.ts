@@ -185,6 +185,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       },
       hasOntology: id => projects.find(id) !== undefined,
       checkOntology: (id, user, right) => void access.require(projects.projectOf(id), user, right),
+      isUnreadable: path => projects.isUnreadable(path),
       checkFolder: () => hold.check(),
       ...(web && {
         async findDraft(id, user, isEdited) {

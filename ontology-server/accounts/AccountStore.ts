@@ -4,14 +4,22 @@ import type { InvitedRole, SentInvitation } from "../../protocol/routes/workspac
 
 /** Where accounts and workspaces are kept. They are small and few: all are read at the start. */
 export interface AccountStore {
-  readAll<Kind extends RecordKind>(kind: Kind): Promise<readonly AccountRecords[Kind][]>
+  readAll<Kind extends RecordKind>(kind: Kind): Promise<StoredRecords<Kind>>
   /** The record is safe when this resolves. */
   write<Kind extends RecordKind>(kind: Kind, record: AccountRecords[Kind]): Promise<void>
   remove(kind: RecordKind, id: string): Promise<void>
 }
 
+interface StoredRecords<Kind extends RecordKind> {
+  readonly records: readonly AccountRecords[Kind][]
+  /** The ids of those that are damaged. */
+  readonly unreadable: readonly string[]
+}
+
 export interface AccountRecords {
   readonly accounts: Account
+  /** Whose a name and an address are, for when the account itself cannot be read any more. */
+  readonly names: Pick<Account, "id" | "name" | "email">
   readonly workspaces: Workspace
   readonly invitations: Invitation
   readonly settings: MaintenanceSettings & { readonly id: "maintenance" }

@@ -22,13 +22,33 @@ type NewAccount = Pick<Account, "name" | "email" | "passwordHash" | "isAdministr
 /** Who may sign in. */
 export class Accounts {
   readonly #table: RecordTable<"accounts">
+  readonly #names: RecordTable<"names">
 
-  private constructor(table: RecordTable<"accounts">) {
+  private constructor(table: RecordTable<"accounts">, names: RecordTable<"names">) {
     this.#table = table
+    this.#names = names
   }
 
   static async open(store: AccountStore): Promise<Accounts> {
-    return new Accounts(await RecordTable.open(store, "accounts"))
+    const accounts = new Accounts(
+      await RecordTable.open(store, "accounts"),
+      await RecordTable.open(store, "names"),
+    )
+    // Former servers kept none, and a kill may have been faster.
+    for (const account of accounts.all())
+      accounts.#keepName(account).catch(error => console.error("A name could not be kept:", error))
+    return accounts
+  }
+
+  async #keepName({ id, name, email, isConfirmed }: Account): Promise<void> {
+    const known = this.#names.get(id)
+    if (!isConfirmed || (known?.name === name && known.email === email)) return
+    await this.#names.put(() => ({ id, name, email }))
+  }
+
+  /** Whether a name or address belongs to an account whose record is damaged. */
+  isUnreadable(nameOrEmail: string): boolean {
+    return named(this.#names.all(), nameOrEmail).some(({ id }) => this.#table.unreadable.includes(id))
   }
 
   get(id: string): Account | undefined {
@@ -55,11 +75,7 @@ export class Accounts {
   }
 
   #named(nameOrEmail: string): Account[] {
-    return this.#table
-      .all()
-      .filter(({ name, email }) =>
-        nameOrEmail.includes("@") ? sameEmail(email, nameOrEmail) : sameName(name, nameOrEmail),
-      )
+    return named(this.#table.all(), nameOrEmail)
   }
 
   hasAdministrator(): boolean {
@@ -67,8 +83,8 @@ export class Accounts {
   }
 
   /** Makes an account. Until its address is confirmed, another sign-up with that address takes its place. */
-  create(fields: NewAccount): Promise<Account> {
-    return this.#table.put(() => {
+  async create(fields: NewAccount): Promise<Account> {
+    const account = await this.#table.put(() => {
       if (fields.isConfirmed && this.holder(fields.email))
         throw new Refusal("conflict", "This e-mail address is in use already.")
       const present = this.newcomer(fields.email)
@@ -83,11 +99,13 @@ export class Accounts {
         createdAt: new Date().toISOString(),
       }
     })
+    await this.#keepName(account)
+    return account
   }
 
   /** The name that an account has once it is confirmed: a similar one when somebody else has the chosen one. */
   freeName({ id, name }: Pick<Account, "id" | "name">): string {
-    const isFree = (name: string) => (this.holder(name)?.id ?? id) === id
+    const isFree = (name: string) => (this.holder(name)?.id ?? id) === id && !this.isUnreadable(name)
     let free = name
     for (let number = 2; !isFree(free); number++) free = `${name}${number}`
     return free
@@ -146,17 +164,20 @@ export class Accounts {
   }
 
   /** Uses a mailed link up, which also proves that the address is the user's own. */
-  redeemLink(secret: string, purpose: LinkPurpose, change: Partial<Account> = {}): Promise<Account> {
-    return this.#table.put(() => ({
+  async redeemLink(secret: string, purpose: LinkPurpose, change: Partial<Account> = {}): Promise<Account> {
+    const account = await this.#table.put(() => ({
       ...this.behindLink(secret, purpose),
       ...change,
       isConfirmed: true,
       links: [],
     }))
+    await this.#keepName(account)
+    return account
   }
 
-  remove(id: string): Promise<void> {
-    return this.#table.remove(id)
+  async remove(id: string): Promise<void> {
+    await this.#table.remove(id)
+    await this.#names.remove(id)
   }
 
   /** Those who have signed up and never confirmed their address. */
@@ -166,9 +187,19 @@ export class Accounts {
     for (const account of this.#table.all()) if (isOver(account)) await this.#table.remove(account.id, isOver)
   }
 
-  finished(): Promise<void> {
-    return this.#table.finished()
+  async finished(): Promise<void> {
+    await this.#table.finished()
+    await this.#names.finished()
   }
+}
+
+function named<Named extends Pick<Account, "name" | "email">>(
+  records: readonly Named[],
+  nameOrEmail: string,
+): Named[] {
+  return records.filter(({ name, email }) =>
+    nameOrEmail.includes("@") ? sameEmail(email, nameOrEmail) : sameName(name, nameOrEmail),
+  )
 }
 
 /** A new password ends every session that was begun with the old one. */

@@ -8,20 +8,29 @@ export class RecordTable<Kind extends RecordKind> {
   readonly #kind: Kind
   readonly #records: Map<string, AccountRecords[Kind]>
   readonly #turns = new Turns()
+  /** The ids of records that are damaged. */
+  readonly unreadable: readonly string[]
 
-  private constructor(store: AccountStore, kind: Kind, records: readonly AccountRecords[Kind][]) {
+  private constructor(
+    store: AccountStore,
+    kind: Kind,
+    records: readonly AccountRecords[Kind][],
+    unreadable: readonly string[],
+  ) {
     this.#store = store
+    this.unreadable = unreadable
     this.#kind = kind
     this.#records = new Map(records.map(record => [record.id, record]))
   }
 
   static async open<Kind extends RecordKind>(store: AccountStore, kind: Kind): Promise<RecordTable<Kind>> {
-    const records = await store.readAll(kind)
+    const { records, unreadable } = await store.readAll(kind)
     const time = (record: AccountRecords[Kind]) => ("createdAt" in record ? record.createdAt : "")
     return new RecordTable(
       store,
       kind,
       [...records].sort((one, other) => time(one).localeCompare(time(other))),
+      unreadable,
     )
   }
 

@@ -14,7 +14,10 @@ export function openAccountFiles(dataFolder: string): AccountStore {
       await mkdir(folder, { recursive: true, mode: 0o700 })
       const names = await readdir(folder)
       const records = await severalAtOnce(names, name => readRecord<never>(join(folder, name)))
-      return records.filter(record => record !== undefined)
+      return {
+        records: records.filter(record => record !== undefined),
+        unreadable: names.filter((_, index) => !records[index]).map(name => name.replace(/\.json$/, "")),
+      }
     },
     write: (kind, record) => replaceFile(join(folderOf(kind), `${record.id}.json`), JSON.stringify(record)),
     async remove(kind, id) {

@@ -1,10 +1,15 @@
 import { readFile } from "node:fs/promises"
 import { isMissing } from "./isMissing.ts"
 
+/** For whoever misses what it is about. */
+export const whyUnreadable = "Its record cannot be read; ask whoever runs the server."
+
 /** A record from its file; undefined, and a line in the log, when it cannot be read. */
 export async function readRecord<Record>(path: string): Promise<Record | undefined> {
   try {
-    return JSON.parse(await readFile(path, "utf8"))
+    const record = JSON.parse(await readFile(path, "utf8"))
+    if (typeof record !== "object" || !record) throw new SyntaxError("This is no record.")
+    return record
   } catch (error) {
     // It stays on disk for whoever can mend it; everything else goes on.
     console.error("A stored record cannot be read and was left out:", path, error)

@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
 import { followsDraft, looksInDraft } from "../../protocol/routes/followsDraft.ts"
+import { whyUnreadable } from "../disk/readRecord.ts"
 import { JsonText } from "../JsonText.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal, type RefusalKind } from "../Refusal.ts"
@@ -32,6 +33,8 @@ export interface Gate {
   readonly checkOntology: (ontologyId: string, user: User, right: NeededRight) => void
   /** Refuses people to whom all but the open routes are closed for now. */
   readonly enter: (user: User, isOpenRoute: boolean) => void
+  /** Whether what a path names is there, though nobody can read the record of it. */
+  readonly isUnreadable: (path: string) => boolean
   /** Refuses when another server has taken over what is written here. */
   readonly checkFolder: () => Promise<void>
   /**
@@ -91,7 +94,9 @@ export async function answer(
     if (isWrite) await gate.checkFolder()
     if (!response.headersSent) send(response, isRunning(result) ? 202 : 200, result ?? { success: true })
   } catch (error) {
-    refuse(request, response, error)
+    const isMissing = error instanceof Refusal && error.kind === "missing"
+    const isDamaged = isMissing && gate.isUnreadable(url)
+    refuse(request, response, isDamaged ? new Refusal("failed", whyUnreadable) : error)
   }
 }
 

@@ -48,6 +48,7 @@ const touchDelay = 2_000
 export class ProjectStore {
   readonly #folder: string
   readonly #projects = new Map<string, HeldProject>()
+  readonly #unreadable = new Map<string, string | undefined>()
   #fileChanges = 0
   readonly #touched = new Set<string>()
   #touchTimer: NodeJS.Timeout | undefined
@@ -71,11 +72,13 @@ export class ProjectStore {
   async #load(id: string): Promise<void> {
     const folder = this.#projectFolder(id)
     const record = await readRecord<ProjectRecord>(join(folder, "project.json"))
-    if (!record) return
+    if (!record) return this.#miss(id)
     await mkdir(join(folder, "files"), { recursive: true })
-    const files = await severalAtOnce(await readdir(join(folder, "files")), fileId =>
-      readRecord<FileRecord>(join(folder, "files", fileId, "file.json")),
-    )
+    const files = await severalAtOnce(await readdir(join(folder, "files")), async fileId => {
+      const file = await readRecord<FileRecord>(join(folder, "files", fileId, "file.json"))
+      if (!file) this.#miss(fileId, id)
+      return file
+    })
     const found = files.filter(file => file !== undefined)
     const replaced = new Set(found.map(({ replaces }) => replaces))
     for (const file of found) if (replaced.has(file.id)) await this.#discard(this.#fileFolder(id, file.id))
@@ -83,6 +86,21 @@ export class ProjectStore {
       .filter(file => !replaced.has(file.id))
       .sort((one, other) => one.uploadedAt.localeCompare(other.uploadedAt))
     this.#projects.set(id, { record, files: new Map(inOrder.map(file => [file.id, file])) })
+  }
+
+  #miss(id: string, projectId?: string): void {
+    // Some systems leave files of their own everywhere.
+    if (!id.startsWith(".")) this.#unreadable.set(id, projectId)
+  }
+
+  /** The ids of projects whose records cannot be read, or of such files in a project. */
+  unreadableIn(projectId?: string): readonly string[] {
+    return [...this.#unreadable].filter(([, each]) => each === projectId).map(([id]) => id)
+  }
+
+  /** Whether the path of a request names a project or file whose record cannot be read. */
+  isUnreadable(path: string): boolean {
+    return [...this.#unreadable.keys()].some(id => path.includes(id))
   }
 
   /** Calls back when a project was made, described otherwise, shared or deleted. */

@@ -4,6 +4,7 @@ import type { Account } from "../accounts/AccountStore.ts"
 import { newPassword } from "../accounts/Accounts.ts"
 import { isPassword } from "../accounts/passwords.ts"
 import { rolesOf } from "../accounts/Sessions.ts"
+import { whyUnreadable } from "../disk/readRecord.ts"
 import { clientAddress } from "../http/clientAddress.ts"
 import type { Router } from "../http/Router.ts"
 import { emailAddress, usableName } from "../projects/names.ts"
@@ -30,6 +31,7 @@ export function accountRoutes(router: Router, { web }: Services): void {
     "POST /api/auth/login",
     async ({ body, request }) => {
       const name = body.text("username")
+      refuseUnreadable(name)
       const attempt = brakes.guess(name, clientAddress(request))
       const password = body.text("password")
       const account = accounts.holder(name)
@@ -61,10 +63,11 @@ export function accountRoutes(router: Router, { web }: Services): void {
       if (name.includes("@")) throw new Refusal("invalid", "A user name cannot contain “@”.")
       const email = emailAddress(body.text("email"))
       const password = acceptablePassword(body.text("password"))
+      refuseUnreadable(email)
       brakes.mail(email, clientAddress(request))
       if (confirmAddresses) postbox.refuseWhileBroken()
       if (!confirmAddresses) maintenance.refuse({ email, isAdministrator: false })
-      if (!confirmAddresses && (accounts.find(name) || accounts.find(email)))
+      if (!confirmAddresses && (accounts.find(name) || accounts.find(email) || accounts.isUnreadable(name)))
         throw new Refusal("conflict", "This user name or e-mail address is in use already.")
       const account = await accounts.create({
         name,
@@ -105,6 +108,7 @@ export function accountRoutes(router: Router, { web }: Services): void {
     "POST /api/auth/forgot-password",
     ({ body, request }) => {
       const name = body.text("email")
+      refuseUnreadable(name)
       brakes.mail(name, clientAddress(request))
       postbox.refuseWhileBroken()
       linkMails.sendUnnoticed("resetPassword", () => accounts.find(name))
@@ -150,6 +154,11 @@ export function accountRoutes(router: Router, { web }: Services): void {
     await accounts.change(user.id, () => ({ ...password, links: [] }))
     return { message: "Password changed successfully! Signing out..." }
   })
+
+  function refuseUnreadable(nameOrEmail: string): void {
+    if (accounts.isUnreadable(nameOrEmail))
+      throw new Refusal("failed", `This account cannot be used. ${whyUnreadable}`)
+  }
 
   function accountOf({ id }: User): Account {
     const account = accounts.get(id)

@@ -1,4 +1,5 @@
 import { extname } from "node:path"
+import { whyUnreadable } from "../disk/readRecord.ts"
 import type { Router } from "../http/Router.ts"
 import { receiveFile, takeOntologyFile } from "../http/takeOntologyFile.ts"
 import { lastSegment, typedFileName } from "../projects/names.ts"
@@ -12,24 +13,32 @@ export function fileRoutes(router: Router, services: Services): void {
 
   router.on("GET /api/projects/{projectId}/files", async ({ params, user }) => {
     const project = access.require(projects.get(params.projectId), user, "read")
-    return {
-      files: await Promise.all(
-        [...project.files.values()].map(async file => {
-          const record = services.imports.get(projects.ontologyId(project, file))
-          return {
-            id: file.id,
-            name: file.name,
-            size: await sizeOf(projects, project, file),
-            type: extname(file.name).slice(1).toLowerCase(),
-            uploadedAt: file.uploadedAt,
-            uploadedBy: file.uploadedBy,
-            uploadedByUserId: file.uploadedByUserId,
-            importFailure: record?.state === "failed" ? record.reason : undefined,
-          }
-        }),
-      ),
-      userProjectRole: access.roleIn(project, user),
-    }
+    const unreadable = projects.unreadableIn(project.record.id).map(id => ({
+      id,
+      name: "Unreadable file",
+      size: 0,
+      type: "",
+      uploadedAt: "",
+      uploadedBy: "",
+      uploadedByUserId: "",
+      importFailure: whyUnreadable,
+    }))
+    const files = await Promise.all(
+      [...project.files.values()].map(async file => {
+        const record = services.imports.get(projects.ontologyId(project, file))
+        return {
+          id: file.id,
+          name: file.name,
+          size: await sizeOf(projects, project, file),
+          type: extname(file.name).slice(1).toLowerCase(),
+          uploadedAt: file.uploadedAt,
+          uploadedBy: file.uploadedBy,
+          uploadedByUserId: file.uploadedByUserId,
+          importFailure: record?.state === "failed" ? record.reason : undefined,
+        }
+      }),
+    )
+    return { files: [...files, ...unreadable], userProjectRole: access.roleIn(project, user) }
   })
 
   router.on("GET /api/projects/{projectId}/files/check", ({ params, query, user }) => {

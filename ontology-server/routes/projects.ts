@@ -1,5 +1,6 @@
 import { type ProjectRole, projectRoles } from "../../protocol/roles.ts"
-import type { InvitedMember } from "../../protocol/routes/projects.ts"
+import type { InvitedMember, ProjectRecord } from "../../protocol/routes/projects.ts"
+import { whyUnreadable } from "../disk/readRecord.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
 import { firstMembers, withMember, withRole } from "../projects/members.ts"
@@ -45,7 +46,11 @@ export function projectRoutes(router: Router, services: Services): void {
         (access.may(project, user, "read") || access.isRestricted(project, user)),
     )
     own.sort((one, other) => other.record.updatedAt.localeCompare(one.record.updatedAt))
-    return { projects: own.map(project => answerFor(project, user)) }
+    // Nobody knows whose they are.
+    const unreadable = desktopMode || user.isAdministrator ? projects.unreadableIn() : []
+    return {
+      projects: [...own.map(project => answerFor(project, user)), ...unreadable.map(unreadableProject)],
+    }
   })
 
   router.on("GET /api/projects/check", ({ query, user }) => {
@@ -128,6 +133,11 @@ export function projectRoutes(router: Router, services: Services): void {
     access.require(projects.get(params.projectId), user, role === "OWNER" ? "handOver" : "share")
     await projects.change(params.projectId, now => withRole(now, params.userId, role))
   })
+}
+
+function unreadableProject(projectId: string): ProjectRecord {
+  const unknown = { createdAt: "", updatedAt: "", fileCount: 0, memberCount: 0, ownerId: "" }
+  return { ...unknown, projectId, name: "Unreadable project", description: whyUnreadable }
 }
 
 function shareWith(body: Fields): "all" | "specific" | null {
