@@ -1,4 +1,4 @@
-import type { TrackedChange } from "../../protocol/routes/collaboration.ts"
+import { ofWholeOntology, type TrackedChange } from "../../protocol/routes/collaboration.ts"
 import type { ChangeSet } from "../changes/ChangeSet.ts"
 import { isRead } from "../changes/LoggedContent.ts"
 import { clockTime } from "../changes/stepTime.ts"
@@ -16,6 +16,7 @@ export const axiomRollback = "ROLLBACK_AXIOM"
 /** One axiom of a change set, as the feed names it. */
 interface SubChange {
   readonly id: string
+  readonly part: number
   readonly axiom: Axiom
   readonly addition: boolean
 }
@@ -26,17 +27,18 @@ export async function trackedChange(open: OpenOntology, entry: HistoryEntry): Pr
   const [operation] = set.parts.flatMap(({ operations }) => operations)
   const { operationType, operationData: data = {} } = operation ?? {}
   const published = set.publishes?.labels.length
-  const entityIRI = set.entityIri ?? (typeof data.iri === "string" ? data.iri : undefined)
-  const entityLabel = set.entityLabel ?? (entityIRI && open.names.label(entityIRI))
-  const entityType = (entityIRI && entityWord(open, entityIRI)) || "other"
-  const subChanges = subChangesOf(await contentOf(open, entry))
+  const entity = set.entityIri ?? (typeof data.iri === "string" ? data.iri : undefined)
+  const entityLabel = set.entityLabel ?? (entity && open.names.label(entity))
+  const entityType = (entity && entityWord(open, entity)) || "other"
+  const content = await open.contentOf(entry)
+  const subChanges = isRead(content) ? subChangesOf(content) : []
   const isReverted = undone.size === set.parts.length
-  const rollbacks = rollbacksOf(open, entry)
+  const takenBack = whoTookBack(open, entry)
   return {
     id: set.id,
     changeType: published === undefined ? changeTypeOf(set, operationType) : changesPublished(published),
     ...(operationType !== undefined && { operationType }),
-    ...(entityIRI !== undefined && { entityIRI }),
+    entityIRI: entity ?? `${ofWholeOntology}${set.id}`,
     // A draft is known by its title, not by what happens to stand first in it.
     entityLabel: (published === undefined && entityLabel) || set.label,
     entityType,
@@ -49,13 +51,17 @@ export async function trackedChange(open: OpenOntology, entry: HistoryEntry): Pr
     subChanges:
       subChanges.length < 2
         ? []
-        : subChanges.slice(0, mostSubChanges).map(({ id, axiom, addition }) => ({
-            id,
-            predicate: axiomText(open, axiom),
-            addition,
-            reverted: open.ontology.has(axiom) !== addition,
-            ...(rollbacks.has(id) && { revertedBy: rollbacks.get(id)?.user.name }),
-          })),
+        : subChanges.slice(0, mostSubChanges).map(subChange => {
+            const by = takenBack(subChange)
+            return {
+              id: subChange.id,
+              predicate: axiomText(open, subChange.axiom),
+              addition: subChange.addition,
+              reverted: by !== undefined,
+              ...(by && { revertedBy: by.user.name }),
+            }
+          }),
+    ...((!isRead(content) || subChanges.length > mostSubChanges) && { hasMoreSubChanges: true }),
   }
 }
 
@@ -78,9 +84,21 @@ export async function contentOf(open: OpenOntology, entry: HistoryEntry): Promis
 
 export function subChangesOf(content: readonly AxiomChanges[]): readonly SubChange[] {
   return content.flatMap(({ added, removed }, part) => [
-    ...removed.map((axiom, index) => ({ id: `${part}-removed-${index}`, axiom, addition: false })),
-    ...added.map((axiom, index) => ({ id: `${part}-added-${index}`, axiom, addition: true })),
+    ...removed.map((axiom, index) => ({ id: `${part}-removed-${index}`, part, axiom, addition: false })),
+    ...added.map((axiom, index) => ({ id: `${part}-added-${index}`, part, axiom, addition: true })),
   ])
+}
+
+/** Finds out who has taken a part of a change back, and when. Nobody has when it holds, or when something else was put there since. */
+export function whoTookBack(
+  open: OpenOntology,
+  entry: HistoryEntry,
+): (subChange: SubChange) => Pick<ChangeSet, "user" | "time" | "clock"> | undefined {
+  const rollbacks = rollbacksOf(open, entry)
+  return ({ id, part, axiom, addition }) => {
+    if (open.ontology.has(axiom) === addition) return undefined
+    return rollbacks.get(id) ?? (entry.undone.has(part) ? entry.latest : undefined)
+  }
 }
 
 /** Which axioms of a change set were taken back alone, by the ids of the sub-changes. */

@@ -13,7 +13,8 @@ async function feed() {
   const recent = async () => (await server.read("/api/ontology/{pid}/changes/recent")).changes
   const act = async (path: string, body: object = {}) =>
     (await server.ask("POST", `/api/ontology/{pid}/changes/${path}`, body)).body
-  return { ...server, edit, recent, act }
+  const textOf = async () => String((await server.ask("GET", "/api/ontology/files/{pid}/download")).body)
+  return { ...server, edit, recent, act, textOf }
 }
 
 test("the feed tells what was changed, newest first, and a change is rolled back as a whole", async () => {
@@ -75,7 +76,7 @@ test("an edit under a wrong clock spoils no time but its own, also after a resta
 })
 
 test("one axiom of a change is taken back alone, unless something builds on it", async () => {
-  const { edit, recent, act } = await feed()
+  const { edit, recent, act, textOf } = await feed()
   const created = await edit({ type: "createClass", iri: x("Soup"), label: "Soup", parent: x("Food") })
   const subChanges: { id: string; predicate: string }[] = (await recent())[0].subChanges
   const rollBack = (text: string) =>
@@ -95,6 +96,34 @@ test("one axiom of a change is taken back alone, unless something builds on it",
   expect(change.subChanges.filter(({ reverted }: { reverted: boolean }) => reverted)).toMatchObject([
     { predicate: "Soup SubClassOf Food", revertedBy: "Desktop User" },
   ])
+  expect(await act("rollback", { changeId: created })).toMatchObject({ success: true })
+  expect((await recent()).map(({ reverted }: { reverted: boolean }) => reverted)).toEqual([true, true])
+  expect((await textOf()).includes("Soup")).toBe(false)
+})
+
+test("a part that was changed later is not taken back, and says why it cannot be", async () => {
+  const { edit, recent, act } = await feed()
+  const created = await edit({ type: "createClass", iri: x("Soup"), label: "Soup", parent: x("Food") })
+  await edit({ type: "updateClassLabel", iri: x("Soup"), label: "Stew" })
+  const { subChanges } = (await recent())[1]
+  expect(subChanges.map(({ reverted }: { reverted: boolean }) => reverted)).toEqual([false, false, false])
+  const label = subChanges.find(({ predicate }: { predicate: string }) => predicate.includes("label"))
+  expect(await act(`${created}/subchanges/${label.id}/rollback`)).toEqual({
+    success: false,
+    error: "“Stew” was changed since.",
+  })
+})
+
+test("a merge is rolled back as a whole, and tells when it has more parts than are listed", async () => {
+  const { ask, recent, act, textOf } = await feed()
+  const before = await textOf()
+  const classes = Array.from({ length: 101 }, (_, number) => `Declaration(Class(:C${number}))`)
+  const form = uploadForm("more.ofn", food.replace("Declaration", `${classes.join(" ")} Declaration`))
+  await ask("POST", "/api/projects/{pid}/merge/execute", form)
+  const [{ id, entityIRI, subChanges, hasMoreSubChanges }] = await recent()
+  expect([entityIRI, subChanges.length, hasMoreSubChanges]).toEqual([`urn:kelvarin:merge:${id}`, 100, true])
+  expect(await act("rollback", { changeId: id, entityIRI })).toMatchObject({ success: true })
+  expect(await textOf()).toBe(before)
 })
 
 test("no part of a new name is taken back alone, or the ontology would have two", async () => {

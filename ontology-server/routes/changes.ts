@@ -15,13 +15,14 @@ import {
   rollbacksOf,
   subChangesOf,
   trackedChange,
+  whoTookBack,
 } from "../entities/trackedChange.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import type { ChangeHistory, HistoryEntry } from "../store/ChangeHistory.ts"
 import { withImporters } from "./moveImports.ts"
-import { takeNamedStep } from "./undo.ts"
+import { takeNamedStep, undoTogether } from "./undo.ts"
 import { whenOpen } from "./whenOpen.ts"
 
 const longestComment = 5_000
@@ -92,13 +93,18 @@ export function changeRoutes(router: Router, services: Services): void {
 
   router.on("POST /api/ontology/{pid}/changes/rollback", ({ params, body, user }) =>
     orReason(async () => {
-      const open = await whenOpen(services, params.pid)
-      const changeId = body.text("changeId")
+      const { open, entry } = await findChange({ ...params, changeId: body.text("changeId") })
+      if (entry.undone.size === entry.set.parts.length)
+        throw new Refusal("conflict", "This change was taken back already.")
+      // What was taken back alone comes and goes again with the rest.
+      const alone = new Set([...rollbacksOf(open, entry).values()].reverse())
+      const rollbacks = [...alone].map(({ id }) => open.history.get(id)!)
       const { result } = await withImporters(services, open, user, () =>
-        takeNamedStep(open, "undo", changeId, { user }),
+        rollbacks.length > 0
+          ? undoTogether(open, [...rollbacks, entry], { user })
+          : takeNamedStep(open, "undo", entry.set.id, { user }),
       )
-      const { alreadyReverted, skipped, change } = result
-      if (alreadyReverted) throw new Refusal("conflict", "This change was taken back already.")
+      const { skipped, change } = result
       if (!change) throw new Refusal("conflict", skipped[0]?.reason ?? "There is nothing to take back.")
       return { success: true, message: `Rolled back: ${change.label}`, change }
     }),
@@ -125,11 +131,15 @@ export function changeRoutes(router: Router, services: Services): void {
     if (!subChange) throw new Refusal("missing", "This part of the change is not in the history.")
     const { axiom, addition } = subChange
     const entityIRI = entry.set.entityIri
-    if (entry.undone.size > 0 || open.ontology.has(axiom) !== addition) {
-      const rollback = rollbacksOf(open, entry).get(subChangeId) ?? entry.latest
-      const who = rollback && { revertedBy: rollback.user.name, revertedAt: clockTime(rollback) }
-      return { success: true, alreadyReverted: true, entityIRI, ...who }
-    }
+    const by = whoTookBack(open, entry)(subChange)
+    if (by)
+      return {
+        success: true,
+        alreadyReverted: true,
+        entityIRI,
+        revertedBy: by.user.name,
+        revertedAt: clockTime(by),
+      }
     const changes = opposite(addition ? { added: [axiom], removed: [] } : { added: [], removed: [axiom] })
     const others = subChanges.filter(other => other !== subChange).map(({ axiom }) => axiom)
     const place = onlyPlace(axiom)

@@ -104,7 +104,7 @@ export function undoRoutes(router: Router, services: Services): void {
         const { id } = entry.set
         const withOthers = direction === "undo" && query.flag("confirmOther", false)
         const { change, skipped } = withOthers
-          ? await undoWithOthers(open, entry, { user, opId })
+          ? await undoTogether(open, [...(await open.builtOn(entry)), entry], { user, opId })
           : await takeNamedStep(open, direction, id, { user, opId })
         if (change) return change
         if (skipped[0]) {
@@ -162,13 +162,12 @@ export function undoRoutes(router: Router, services: Services): void {
   }
 }
 
-/** All of it or nothing, so that nobody loses anything to an undo that is refused in the end. */
-async function undoWithOthers(
+/** The latest first. All of it or nothing, so that nobody loses anything to an undo that is refused in the end. */
+export async function undoTogether(
   open: OpenOntology,
-  entry: HistoryEntry,
+  all: readonly HistoryEntry[],
   request: Pick<StepRequest, "user" | "opId">,
 ): Promise<Pick<StepResult, "change"> & { readonly skipped: readonly { readonly reason: string }[] }> {
-  const all = [...(await open.builtOn(entry)), entry]
   for (const each of all) refuseOtherwiseUndone(open, "undo", each)
   const made = await open.undoAll(
     all.map(({ set }) => set.id),

@@ -53,6 +53,9 @@ interface Actor {
   readonly username: string
 }
 
+/** With this the `entityIRI` of a change begins that is about no single entity, such as a merge. */
+export const ofWholeOntology = "urn:kelvarin:merge:"
+
 /** An entry of the feed: one change set. */
 export interface TrackedChange {
   readonly id: string
@@ -77,6 +80,8 @@ export interface TrackedChange {
   readonly commentCount?: number
   /** One for each axiom, when there are several. */
   readonly subChanges?: readonly TrackedSubChange[]
+  /** There are more than `subChanges` lists. */
+  readonly hasMoreSubChanges?: boolean
 }
 
 export interface TrackedSubChange {

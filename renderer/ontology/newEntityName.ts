@@ -1,4 +1,5 @@
 import { nameToIriLocalPart } from "../../protocol/ontologyNames.ts"
+import { ofWholeOntology } from "../../protocol/routes/collaboration.ts"
 import {
   defaultEntityCreationPreferences,
   type EntityCreationPreferences,
@@ -122,10 +123,7 @@ export function isValidLocalName(text: string): boolean {
   return /^[A-Za-z0-9_.-]+$/.test(text)
 }
 
-export const syntheticOntologyIriPrefixes = [
-  "urn:kelvarin:spreadsheet-import:",
-  "urn:kelvarin:merge:",
-] as const
+export const syntheticOntologyIriPrefixes = ["urn:kelvarin:spreadsheet-import:", ofWholeOntology] as const
 
 /** Whether a change's "entity" stands for a whole import or merge, as other servers tell of them. */
 export function isSyntheticOntologyIri(value: unknown): boolean {

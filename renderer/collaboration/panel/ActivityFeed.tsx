@@ -15,6 +15,7 @@ import {
   changeWords,
   formatActivityAge,
   formatClockTime,
+  isAboutEntity,
   joined,
 } from "./feedTexts.ts"
 import { useChangeFeed } from "./useChangeFeed.ts"
@@ -38,7 +39,7 @@ export function ActivityFeed({
   readonly onDetail: (changeId: string | null) => void
 }) {
   const feed = useChangeFeed(projectId, isExpanded)
-  const { changes, selected, status } = feed
+  const { changes, selected } = feed
   const [showsAll, setShowsAll] = useState(false)
   const [question, setQuestion] = useState<Question | null>(null)
   const selectedId = selected?.id ?? null
@@ -48,19 +49,10 @@ export function ActivityFeed({
   }, [selectedId, onDetail])
   if (!isExpanded) return null
 
-  const handleGoToEntity = ({ entityIRI, entityLabel, ...change }: TrackedChange) => {
-    if (!entityIRI) return feed.setStatus({ type: "error", text: "No entity IRI for this change" })
+  const handleGoToEntity = ({ entityIRI = "", entityLabel, ...change }: TrackedChange) => {
     const entityType = change.entityType ?? change.changeCategory
     const changeType = change.changeType ?? change.operationType
     navigateToEntity({ projectId, entityIRI, entityLabel, entityType, changeType })
-  }
-  const askToRollBack = (change: TrackedChange) => {
-    if (!change.entityIRI)
-      return feed.setStatus({ type: "error", text: "Cannot rollback without entity IRI" })
-    setQuestion({
-      text: "Rollback this change in the ontology? This applies an inverse edit.",
-      onConfirm: () => void feed.handleRollbackChange(change),
-    })
   }
 
   return (
@@ -80,11 +72,6 @@ export function ActivityFeed({
             onClick={() => void feed.loadRecentChanges()}
           />
         </header>
-        {status && (
-          <p role="status" className={status.type === "error" ? "text-error" : "text-success"}>
-            {status.text}
-          </p>
-        )}
         {changes.length === 0 && (
           <p className="py-2 text-muted">
             No recent activity
@@ -114,11 +101,17 @@ export function ActivityFeed({
           comments={feed.comments}
           actionLoading={feed.action}
           subChangeLoading={feed.subChange}
+          status={feed.status}
           modificationNote={feed.note}
           setModificationNote={feed.setNote}
           onClose={() => feed.select(null)}
           onNavigate={handleGoToEntity}
-          onRollback={askToRollBack}
+          onRollback={change =>
+            setQuestion({
+              text: "Rollback this change in the ontology? This applies an inverse edit.",
+              onConfirm: () => void feed.handleRollbackChange(change),
+            })
+          }
           onRequestModification={change => void feed.handleRequestModification(change)}
           onSubChangeRollback={(change, subChangeId) =>
             setQuestion({
@@ -196,7 +189,7 @@ function FeedRow({
           <MessageSquare size={13} aria-label="Comments" /> {commentCount}
         </span>
       )}
-      {entityIRI && <ChevronRight size={13} aria-hidden className="shrink-0 text-faint" />}
+      {isAboutEntity(entityIRI) && <ChevronRight size={13} aria-hidden className="shrink-0 text-faint" />}
     </button>
   )
 }

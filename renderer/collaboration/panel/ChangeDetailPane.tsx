@@ -8,8 +8,8 @@ import type {
 import { Button } from "../../ui/Button.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { TextArea } from "../../ui/TextArea.tsx"
-import { changeWords, formatClockTime, isRollbackRecord, joined } from "./feedTexts.ts"
-import type { PanelAction } from "./useChangeFeed.ts"
+import { changeWords, formatClockTime, isAboutEntity, isRollbackRecord, joined } from "./feedTexts.ts"
+import type { PanelAction, StatusLine } from "./useChangeFeed.ts"
 
 interface ChangeDetailPaneProps {
   readonly selectedChange: TrackedChange
@@ -17,6 +17,8 @@ interface ChangeDetailPaneProps {
   readonly actionLoading: PanelAction | null
   /** The sub-change that is being rolled back. */
   readonly subChangeLoading: string | null
+  /** How the last action has ended. */
+  readonly status: StatusLine | null
   /** What people have written about it, the oldest first. */
   readonly comments: readonly ChangeComment[]
   readonly modificationNote: string
@@ -51,9 +53,11 @@ export function ChangeDetailPane(props: ChangeDetailPaneProps) {
       <header className="flex items-start gap-2">
         <div className="min-w-0 flex-1">
           <div className="truncate font-medium">{entityLabel || "Unknown entity"}</div>
-          <div title={entityIRI} className="truncate font-mono text-xs text-muted">
-            {entityIRI || "No IRI"}
-          </div>
+          {(!entityIRI || isAboutEntity(entityIRI)) && (
+            <div title={entityIRI} className="truncate font-mono text-xs text-muted">
+              {entityIRI || "No IRI"}
+            </div>
+          )}
           <div className="text-sm text-muted">
             {joined(`by ${username ?? ""}`, formatClockTime(timestamp))}
           </div>
@@ -70,7 +74,7 @@ export function ChangeDetailPane(props: ChangeDetailPaneProps) {
         )}
       </div>
       <div ref={actions} className="flex gap-2">
-        {entityIRI && (
+        {isAboutEntity(entityIRI) && (
           <Button size="small" icon={<ArrowRight size={13} />} onClick={() => props.onNavigate(change)}>
             Go to entity
           </Button>
@@ -87,6 +91,7 @@ export function ChangeDetailPane(props: ChangeDetailPaneProps) {
           </Button>
         </span>
       </div>
+      <Outcome of={props.status} isMeant={from => from === "rollback"} />
       {reverted && (
         <p className="text-warning">
           {joined(
@@ -127,18 +132,37 @@ export function ChangeDetailPane(props: ChangeDetailPaneProps) {
       >
         Send modification request
       </Button>
+      <Outcome of={props.status} isMeant={from => from === "modification"} />
     </section>
+  )
+}
+
+/** Stands where the user has asked for it, and is read out. */
+function Outcome({
+  of: status,
+  isMeant,
+}: {
+  readonly of: StatusLine | null
+  readonly isMeant: (from: StatusLine["from"]) => boolean
+}) {
+  if (!status || !isMeant(status.from)) return null
+  return (
+    <p role="status" className={status.type === "error" ? "text-error" : "text-success"}>
+      {status.text}
+    </p>
   )
 }
 
 function SubChanges({
   selectedChange: change,
   subChangeLoading,
+  status,
   onSubChangeRollback,
 }: ChangeDetailPaneProps) {
-  const { subChanges = [] } = change
+  const { subChanges = [], hasMoreSubChanges } = change
   const listId = useId()
-  if (subChanges.length === 0) return null
+  if (subChanges.length === 0)
+    return hasMoreSubChanges ? <p className="text-muted">It has too many parts to list them.</p> : null
   return (
     <section>
       <h3 className="text-sm font-semibold text-muted">Sub-changes ({subChanges.length})</h3>
@@ -147,24 +171,35 @@ function SubChanges({
           const isReverted = subChange.reverted === true || change.reverted === true
           const isRunning = subChangeLoading === subChange.id
           return (
-            <li key={subChange.id} className="flex items-center gap-2 py-0.5">
-              <SubChangeText textId={`${listId}${subChange.id}`} {...subChange} />
-              <span title={isReverted ? "Already reverted" : "Rollback this sub-change"}>
-                <Button
-                  size="small"
-                  look="quiet"
-                  aria-describedby={`${listId}${subChange.id}`}
-                  busy={isRunning}
-                  disabled={isRunning || isReverted}
-                  onClick={() => onSubChangeRollback(change, subChange.id)}
-                >
-                  Rollback
-                </Button>
-              </span>
+            <li key={subChange.id} className="py-0.5">
+              <div className="flex items-center gap-2">
+                <SubChangeText textId={`${listId}${subChange.id}`} {...subChange} />
+                <span title={isReverted ? "Already reverted" : "Rollback this sub-change"}>
+                  <Button
+                    size="small"
+                    look="quiet"
+                    aria-describedby={`${listId}${subChange.id}`}
+                    busy={isRunning}
+                    disabled={isRunning || isReverted}
+                    onClick={() => onSubChangeRollback(change, subChange.id)}
+                  >
+                    Rollback
+                  </Button>
+                </span>
+              </div>
+              <Outcome
+                of={status}
+                isMeant={from => typeof from === "object" && from.subChangeId === subChange.id}
+              />
             </li>
           )
         })}
       </ul>
+      {hasMoreSubChanges && (
+        <p className="text-muted">
+          Only the first {subChanges.length} are listed. “Rollback” takes back all.
+        </p>
+      )}
     </section>
   )
 }

@@ -140,8 +140,27 @@ test("another ontology has its own feed and nothing selected; a refused rollback
   await click(/^Class Z/)
   await click("Rollback")
   await userEvent.click(within(screen.getByRole("alertdialog")).getByRole("button", { name: "Rollback" }))
-  await screen.findByText("Later changes build on it.")
+  const pane = within(screen.getByRole("region", { name: "Selected change" }))
+  await pane.findByText("Later changes build on it.")
   expect(rollbacks).not.toHaveBeenCalled()
+})
+
+test("a merge is rolled back like any change, and leads to no entity", async () => {
+  const [merge] = changes("A")
+  feeds.a = [
+    {
+      ...merge!,
+      entityIRI: "urn:kelvarin:merge:A",
+      subChanges: [{ id: "1" }, { id: "2" }],
+      hasMoreSubChanges: true,
+    },
+  ]
+  const { click } = await openPanel()
+  await screen.findByText("Class A")
+  await click(/^Class A/)
+  expect(screen.queryByRole("button", { name: "Go to entity" })).toBeNull()
+  expect(screen.getAllByRole("button", { name: "Rollback" })[0]).toHaveProperty("disabled", false)
+  expect(screen.getByText(/^Only the first 2 are listed/)).toBeTruthy()
 })
 
 test("what was reverted, or is a rollback, cannot be rolled back; a note is sent without blanks", async () => {

@@ -1,4 +1,5 @@
 import type { RollbackRequest, TrackedChange } from "../../../protocol/routes/collaboration.ts"
+import { isSyntheticOntologyIri } from "../../ontology/newEntityName.ts"
 
 /** What the words of a change type say about the change; the first that fits. */
 const kinds = [
@@ -29,6 +30,11 @@ export function changeWords(changeType = ""): string {
 
 export function actionOf({ changeType, operationType }: TrackedChange): RollbackRequest["action"] {
   return kindOf(changeType ?? operationType)?.action ?? "modified"
+}
+
+/** A merge or another text is about the whole ontology. */
+export function isAboutEntity(entityIRI?: string): entityIRI is string {
+  return Boolean(entityIRI) && !isSyntheticOntologyIri(entityIRI)
 }
 
 /** Whether the change was itself a rollback. */

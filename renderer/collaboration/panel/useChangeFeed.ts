@@ -14,12 +14,15 @@ const refreshInterval = 30_000
 /** However many edits others make. */
 const gatheringTime = 5_000
 
-interface StatusLine {
+export type PanelAction = "rollback" | "modification"
+
+/** How an action has ended. */
+export interface StatusLine {
   readonly type: "success" | "error"
   readonly text: string
+  /** Where the user has asked for it; a part of the change goes by its id. */
+  readonly from: PanelAction | { readonly subChangeId: string }
 }
-
-export type PanelAction = "rollback" | "modification"
 
 /** The latest changes of one ontology, the one that the user looks at, and what can be done about it. */
 export function useChangeFeed(projectId: string, isExpanded: boolean) {
@@ -77,6 +80,7 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
 
   /** Says how an action on a change has ended; a successful one is heard by the editor, too. */
   async function settle(
+    from: StatusLine["from"],
     { success, message, error }: ChangeActionResult,
     texts: { readonly done: string; readonly failed: string },
     announce = () => {},
@@ -84,8 +88,8 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
     if (success) announce()
     setStatus(
       success
-        ? { type: "success", text: message || texts.done }
-        : { type: "error", text: error || texts.failed },
+        ? { from, type: "success", text: message || texts.done }
+        : { from, type: "error", text: error || texts.failed },
     )
     if (success) await loadRecentChanges()
   }
@@ -103,7 +107,6 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
     note,
     setNote,
     status,
-    setStatus,
     action,
     subChange,
     loadRecentChanges,
@@ -127,7 +130,7 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
           newValue,
         }
         const result = await changeTrackingService.rollbackChange(projectId, request)
-        await settle(result, { done: "rollback succeeded", failed: "rollback failed" }, () =>
+        await settle("rollback", result, { done: "rollback succeeded", failed: "rollback failed" }, () =>
           firePageEvent("ontologyRollback", { projectId, ...about, success: true }),
         )
       }),
@@ -140,7 +143,8 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
       setStatus(null)
       const result = await changeTrackingService.rollbackSubChange(projectId, changeId, subChangeId)
       const texts = { done: "Sub-change rolled back", failed: "Rollback failed" }
-      await settle(result.alreadyReverted ? { ...result, message: "Already reverted" } : result, texts, () =>
+      const told = result.alreadyReverted ? { ...result, message: "Already reverted" } : result
+      await settle({ subChangeId }, told, texts, () =>
         firePageEvent("ontologyRollback", {
           projectId,
           changeId,
@@ -162,7 +166,10 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
         )
         // By now there may be another one, about another change.
         if (result.success) setNote(typed => (typed === note ? "" : typed))
-        await settle(result, { done: "Modification request sent", failed: "Failed to send request" })
+        await settle("modification", result, {
+          done: "Modification request sent",
+          failed: "Failed to send request",
+        })
       }),
   }
 }
