@@ -3,6 +3,7 @@ import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { subjectsOf } from "../owl/entityBlocks.ts"
 import type { Steps } from "../timeSlices.ts"
 import { type Item, itemOf, otherAxioms } from "./itemOf.ts"
+import type { CircleOf } from "./movedInCircle.ts"
 import type { ComparedOntology, Naming, Side } from "./oneName.ts"
 
 const DECLARATION = kindOf("Declaration")
@@ -17,6 +18,8 @@ export interface Difference {
   readonly removedBy?: "mine" | "theirs"
   /** Somebody has renamed it; both sides are compared under one name. */
   readonly naming?: Naming
+  /** Both sides have moved classes, and only one of them can have its way. */
+  readonly isCircle?: boolean
   /** Nobody but a user can say which side is right. */
   readonly isConflict: boolean
 }
@@ -41,18 +44,28 @@ export function* compare(
   mine: Side,
   theirs: Side,
   namings: readonly Naming[] = [],
+  circleOf: CircleOf = () => undefined,
 ): Steps<readonly Difference[]> {
   const { table } = mine.ontology
   const changes = yield* changesOf(mine, theirs)
   const removed = yield* removedEntities(changes, mine.ontology, theirs.ontology)
 
+  const circles = new Set<Item>()
+
   const itemsOf = ({ node, by, isAdded }: Change): readonly Item[] => {
+    const circle = circleOf(node)
+    if (circle !== undefined) {
+      circles.add(circle)
+      return [circle]
+    }
     const entities = new Set<Item>()
     table.eachNameIn(node, name => {
       const remover = removed.get(table.nameAt(name))
       if (remover !== undefined && (remover === by) !== isAdded) entities.add(table.nameAt(name))
     })
-    return entities.size > 0 ? [...entities] : [itemOf(table, node)]
+    // What it is about may have got another place meanwhile.
+    if (isAdded || entities.size === 0) entities.add(itemOf(table, node))
+    return [...entities]
   }
 
   const found = new Map<Item, Record<Change["by"], { readonly added: Axiom[]; readonly removed: Axiom[] }>>()
@@ -84,6 +97,7 @@ export function* compare(
       ...sides,
       ...(removedBy && { removedBy }),
       ...(naming && { naming }),
+      ...(circles.has(item) && { isCircle: true }),
       isConflict,
     }
   })

@@ -183,7 +183,8 @@ test("whatever both sides do, the result is that of a plain model of sets", () =
     }
     const itemsOf = (text: string) => {
       const removed = namesIn(text).filter(removerOf)
-      return removed.length > 0 ? removed : namesIn(text).slice(0, 1)
+      const isAdded = sides[changerOf(text)].has(text)
+      return isAdded || removed.length === 0 ? [...new Set([...removed, namesIn(text)[0]!])] : removed
     }
     const differing = statements.filter(text => sides.mine.has(text) !== sides.theirs.has(text))
     const changerOf = (text: string) => (sides.mine.has(text) === base.has(text) ? "theirs" : "mine")

@@ -46,14 +46,20 @@ function choiceWithoutConflict({ mine, theirs }: Difference): Choice {
 
 /** The axioms that a choice lets go. */
 function outvoted(difference: Difference, choice: Choice): readonly Axiom[] {
-  const { mine, theirs, removedBy } = difference
+  const { mine, theirs, removedBy, isCircle } = difference
   if (choice === "mine") return statedByOne(difference).theirs
   if (choice === "theirs") return statedByOne(difference).mine
   // One side cannot have an entity and the other not: it stays.
   if (removedBy) return []
   const taken = new Set(mine.added.map(onlyPlace))
   const second = theirs.added.filter(axiom => onlyPlace(axiom) !== undefined && taken.has(onlyPlace(axiom)))
-  return [...mine.removed, ...theirs.removed, ...second]
+  const isMove = ({ type }: Axiom) => isCircle === true && type === "SubClassOf"
+  return [
+    ...mine.removed,
+    ...theirs.removed.filter(axiom => !isMove(axiom)),
+    ...theirs.added.filter(isMove),
+    ...second,
+  ]
 }
 
 /** What an ontology has only one of, such as its IRI and what a prefix stands for. */

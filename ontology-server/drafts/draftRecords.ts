@@ -16,6 +16,7 @@ import {
   textOf,
 } from "../comparing/describeDifference.ts"
 import { type HeaderField, headerFieldOf, headerFields, type Item, otherAxioms } from "../comparing/itemOf.ts"
+import { type CircleOf, movedInCircle } from "../comparing/movedInCircle.ts"
 import { type Side, type SidesUnderOneName, underOneName } from "../comparing/oneName.ts"
 import { SideNames } from "../comparing/SideNames.ts"
 import { OntologyHeader } from "../indexes/OntologyHeader.ts"
@@ -45,26 +46,36 @@ export function namedSides(compared: ComparedDraft): NamedSides {
 }
 
 /** The changes of one side that can meet some of the other, whose new names count as well. */
-function* metBy({ isNaming }: SidesUnderOneName, one: Side, other: Side): Steps<ReadonlySet<number>> {
+function* metBy(
+  { isNaming }: SidesUnderOneName,
+  circleOf: CircleOf,
+  one: Side,
+  other: Side,
+): Steps<ReadonlySet<number>> {
   const met = yield* meeting(one.ontology.table, one.changed, other.changed)
-  return new Set([...met, ...[...one.changed].filter(isNaming)])
+  const isMet = (axiom: number) => isNaming(axiom) || circleOf(axiom) !== undefined
+  return new Set([...met, ...[...one.changed].filter(isMet)])
 }
 
 /** All in which the draft has changed something, and what others have done that can meet it. */
 export function* metDifferences(compared: ComparedDraft): Steps<readonly Difference[]> {
   const sides = sidesOf(compared)
   const { mine, theirs, namings } = sides
-  return yield* compare(mine, { ...theirs, changed: yield* metBy(sides, theirs, mine) }, namings)
+  const circleOf = yield* movedInCircle(mine, theirs)
+  const met = yield* metBy(sides, circleOf, theirs, mine)
+  return yield* compare(mine, { ...theirs, changed: met }, namings, circleOf)
 }
 
 /** What people have to decide about. */
 export function* conflictsIn(compared: ComparedDraft): Steps<readonly Difference[]> {
   const sides = sidesOf(compared)
   const { mine, theirs, namings } = sides
+  const circleOf = yield* movedInCircle(mine, theirs)
   const differences = yield* compare(
-    { ...mine, changed: yield* metBy(sides, mine, theirs) },
-    { ...theirs, changed: yield* metBy(sides, theirs, mine) },
+    { ...mine, changed: yield* metBy(sides, circleOf, mine, theirs) },
+    { ...theirs, changed: yield* metBy(sides, circleOf, theirs, mine) },
     namings,
+    circleOf,
   )
   return differences.filter(({ isConflict }) => isConflict)
 }
@@ -191,7 +202,7 @@ function formerTexts({ draft, shared, theirs }: ComparedDraft, field: HeaderFiel
 export function* pullAnalysis(compared: ComparedDraft): Steps<PullAnalysis> {
   const { mine, theirs, namings } = sidesOf(compared)
   const sides = namedSides(compared)
-  const differences = yield* compare(mine, theirs, namings)
+  const differences = yield* compare(mine, theirs, namings, yield* movedInCircle(mine, theirs))
   const pulled = (difference: Difference): PullConflict => {
     const { item, label, kind, field, mine, theirs, isConflict } = describeDifference(sides, difference)
     const isEntity = kind !== "header" && kind !== "other_axioms"

@@ -5,7 +5,7 @@ import { applyOps } from "../edits/applyOps.ts"
 import { readOp } from "../edits/EditRule.ts"
 import { renameEntity } from "../edits/renameEntity.ts"
 import { Fields } from "../http/Fields.ts"
-import { rdfs } from "../owl/vocabulary.ts"
+import { owl, rdfs } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import { takeNamedStep } from "../routes/undo.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -55,7 +55,13 @@ async function after(...acts: readonly string[]) {
     else if (what === "unlabel") await edit({ type: "deleteAnnotation", property: rdfs("label"), value })
     else if (what === "create")
       await edit({ type: "createClass", label: name.toLowerCase(), parent: x(value) })
-    else if (what === "delete") await edit({ type: "deleteClass" })
+    else if (what === "move") {
+      const above = open.ontology.find("SubClassOf", "subClass", x(name))[0]?.superClass
+      const old = { type: "deleteSubClassOf", iri: x(name), target: String(above ?? owl("Thing")) }
+      const latter = { type: "addSubClassOf", iri: x(name), target: x(value) }
+      const ops = [old, latter].map(op => readOp(new Fields(op)))
+      await applyOps(open, ops, user)
+    } else if (what === "delete") await edit({ type: "deleteClass" })
     else if (what === "rename") await renameEntity(open, x(name), x(value), user)
     else if (what === "undo" || what === "redo") {
       const [next] = open.history.next(what, id => id === user.id)
@@ -122,6 +128,20 @@ test.each([
     expect((await after(...before, "approve mine", ...later, "undo")).shared).toBe(expected)
   },
 )
+
+test.each([
+  ["mine", "A<C B B:b B<A C C:c"],
+  ["both", "A<C B B:b B<A C C:c"],
+  ["theirs", "B B:b B<A C C:c C<A"],
+])("of two classes that were moved below each other one stays where it was: %s", async (choice, expected) => {
+  const acts = ["draft move A C", "draft raise", "move C A", `approve ${choice}`]
+  expect((await after(...acts)).shared).toBe(`A A:a ${expected}`)
+})
+
+test("a class that was moved below a deleted one, and elsewhere by others, has one place", async () => {
+  const { shared } = await after("draft move C B", "draft raise", "delete B", "move C A", "approve mine")
+  expect(shared).toBe("A A:a B B:b B<A C C:c C<B")
+})
 
 test("a new class stays whole when a pull renames the one above it", async () => {
   const acts = ["draft create N B", "rename B X", "draft pull theirs"]

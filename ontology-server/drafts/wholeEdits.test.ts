@@ -7,7 +7,7 @@ import { readOp } from "../edits/EditRule.ts"
 import { renameEntity } from "../edits/renameEntity.ts"
 import { Fields } from "../http/Fields.ts"
 import type { AxiomOf, ClassExpression, Iri } from "../owl/axioms.ts"
-import { rdfs } from "../owl/vocabulary.ts"
+import { owl, rdfs } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import { takeNamedStep } from "../routes/undo.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -56,10 +56,20 @@ function classesIn({ ontology }: OpenOntology) {
   })
 }
 
-/** What is wrong with the classes of an ontology in which people only replace. */
-function faultsIn(open: OpenOntology): string[] {
+/**
+ * What is wrong with the classes of an ontology in which people only replace. With `isFlat` all stand below the roots, and so nothing
+ * loses its place with another class.
+ */
+function faultsIn(open: OpenOntology, isFlat: boolean): string[] {
   const { ontology } = open
   const classes = classesIn(open)
+  const parentsOf = new Map(classes.map(({ iri, parents }) => [iri, parents]))
+  const standsBelowItself = (iri: Iri) => {
+    const above = new Set(parentsOf.get(iri))
+    // It grows while it is gone through.
+    for (const each of above) for (const parent of parentsOf.get(String(each)) ?? []) above.add(parent)
+    return above.has(iri)
+  }
   const ids = classes.map(({ id }) => id)
   const declared = new Set(classes.map(({ iri }) => iri))
   return [
@@ -68,7 +78,10 @@ function faultsIn(open: OpenOntology): string[] {
       ...[rdfs("label"), note, identity].flatMap(property =>
         valuesOf(property).length === 1 ? [] : `${iri} has ${property}: ${valuesOf(property).join(" and ")}`,
       ),
-      ...(parents.length === (isRoot ? 0 : 1) ? [] : [`${iri} is below ${parents.join(" and ")}`]),
+      ...(parents.length === (isRoot ? 0 : 1) || (!isFlat && parents.length === 0)
+        ? []
+        : [`${iri} is below ${parents.join(" and ")}`]),
+      ...(standsBelowItself(iri) ? [`${iri} is below itself`] : []),
     ]),
     ...ids.flatMap((id, place) => (ids.indexOf(id) < place ? `${id} has several names` : [])),
     ...[...ontology.axioms("AnnotationAssertion")].flatMap(({ subject }) =>
@@ -84,7 +97,8 @@ async function run(acts: readonly Act[]): Promise<string | undefined> {
   let count = 0
   let upTo: string | undefined
   let merged: string | undefined
-  const formerNames = new Map<string, Iri[]>()
+  const formerNames = new Set<Iri>()
+  const isFlat = acts.every(([name]) => !name.startsWith("nest"))
 
   const edit = async (act: string, random: number, open: OpenOntology, user: typeof mia) => {
     const all = classesIn(open)
@@ -97,21 +111,27 @@ async function run(acts: readonly Act[]): Promise<string | undefined> {
         ops.map(op => readOp(new Fields(op))),
         user,
       )
-    const chosen = oneOf(act === "move" || act === "remove" ? leaves : all)
+    const chosen = oneOf(["move", "nest", "remove"].includes(act) ? leaves : all)
     if (!chosen) return
     const { iri } = chosen
+    formerNames.add(iri)
+    const free = [...formerNames].filter(former => all.every(each => each.iri !== former))
+    // It may be one that others know for this class still, or for another one.
+    const newIri = (random * 10) % 1 < 0.3 ? (oneOf(free) ?? x(name)) : x(name)
     if (act === "label") await apply({ type: "updateClassLabel", iri, label: name })
     if (act === "note") {
       const [oldValue] = chosen.valuesOf(note)
       await apply({ type: "updateAnnotation", iri, property: note, oldValue, value: name })
     }
-    if (act === "rename") {
-      const former = formerNames.get(chosen.id!) ?? []
-      formerNames.set(chosen.id!, [...former, iri])
-      // It may get back a name that others still know.
-      await renameEntity(open, iri, random * 10 < 3 ? (former[0] ?? x(name)) : x(name), user)
-    }
+    if (act === "rename") await renameEntity(open, iri, newIri, user)
     if (act === "remove") await apply({ type: "deleteClass", iri })
+    if (act === "nest") {
+      const target = oneOf(all.filter(each => each.iri !== iri))!.iri
+      await apply(
+        { type: "deleteSubClassOf", iri, target: String(chosen.parents[0] ?? owl("Thing")) },
+        { type: "addSubClassOf", iri, target },
+      )
+    }
     if (act === "move") {
       const above = (superClass: ClassExpression) =>
         ({ type: "SubClassOf", subClass: iri, superClass }) as const
@@ -121,11 +141,11 @@ async function run(acts: readonly Act[]): Promise<string | undefined> {
     }
     if (act === "create") {
       const parent = oneOf(all.filter(({ isRoot }) => isRoot))!.iri
-      const about = { type: "AnnotationAssertion", subject: x(name), value: { value: name } } as const
+      const about = { type: "AnnotationAssertion", subject: newIri, value: { value: name } } as const
       const added = [
-        { type: "Declaration", kind: "Class", entity: x(name) } as const,
+        { type: "Declaration", kind: "Class", entity: newIri } as const,
         ...[rdfs("label"), note, identity].map(property => ({ ...about, property })),
-        { type: "SubClassOf", subClass: x(name), superClass: parent } as const,
+        { type: "SubClassOf", subClass: newIri, superClass: parent } as const,
       ]
       await open.commit({ added, removed: [] }, { user, label: `Create ${name}`, operations: [] })
     }
@@ -183,8 +203,8 @@ async function run(acts: readonly Act[]): Promise<string | undefined> {
     })
     const [draft, shared] = [await server.draft(), await server.shared()]
     const faults = [
-      ...faultsIn(draft).map(fault => `draft: ${fault}`),
-      ...faultsIn(shared).map(fault => `everybody: ${fault}`),
+      ...faultsIn(draft, isFlat).map(fault => `draft: ${fault}`),
+      ...faultsIn(shared, isFlat).map(fault => `everybody: ${fault}`),
     ]
     if (faults.length > 0) {
       await server.close()
@@ -196,7 +216,8 @@ async function run(acts: readonly Act[]): Promise<string | undefined> {
 }
 
 const edits = ["label", "label", "note", "rename", "move", "remove", "create"]
-const names = [
+const nesting = ["nest draft", "nest draft", "nest everybody", "nest everybody"]
+const inFlat = [
   ...edits.flatMap(edit => [`${edit} draft`, `${edit} draft`, `${edit} everybody`]),
   ...[
     "undo draft",
@@ -227,6 +248,7 @@ const [first = 1, last = 60] = (process.env.SEEDS ?? "").split("-").filter(Boole
 test("who only replaces something never leaves a half of it, whatever is undone, published, pulled and restored", async () => {
   for (let seed = first; seed <= last; seed++) {
     const random = randomNumbers(seed)
+    const names = seed % 2 === 0 ? inFlat : [...inFlat, ...nesting]
     const acts = Array.from(
       { length: 25 },
       (): Act => [names[Math.floor(random() * names.length)]!, Math.round(random() * 99) / 100],
