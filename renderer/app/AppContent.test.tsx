@@ -122,6 +122,15 @@ test("a file that waits for its project still waits while another workspace is c
   expect(post).not.toHaveBeenCalled()
 })
 
+test("whoever was removed from their workspace comes to the choice of workspaces, wherever they were", async () => {
+  localStorage.setItem("authToken", testToken({ userId: "ann", workspaceId: "w1" }))
+  window.history.replaceState(null, "", "/projects/Wine")
+  vi.mocked(apiClient.get).mockRejectedValue(new ApiError("You do not belong to this workspace.", 403))
+  openPage()
+  await screen.findByText("Select a Workspace")
+  expect(window.location.pathname).toBe("/workspace")
+})
+
 test.each([
   ["the same user finds what they have typed", "ann", "wine"],
   ["somebody else finds nothing of it", "bob", ""],

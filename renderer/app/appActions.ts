@@ -1,8 +1,11 @@
 import { editorWithoutFile } from "../core/addresses/AppRoute.ts"
 import { clearRoute } from "../core/addresses/feedbackRoutes.ts"
-import { type DeploymentType, resolveGatewayUrl, updateBaseUrl } from "../core/apiClient.ts"
+import { apiClient, type DeploymentType, resolveGatewayUrl, updateBaseUrl } from "../core/apiClient.ts"
 import { type AppStore, noFile, noProject } from "../core/appState.ts"
 import { localStore } from "../core/browserStorage.ts"
+import { isDesktopApp } from "../core/hostEnvironment.ts"
+import { notificationService } from "../core/notificationService.ts"
+import { failureStatus } from "../core/serverAnswers.ts"
 import type { WorkspaceGrant } from "../core/session/authRequests.ts"
 import type { Session } from "../core/session.ts"
 import { createEntryActions } from "./entryActions.ts"
@@ -29,6 +32,21 @@ export function createAppActions(
     goToProjectLibrary(): void {
       const { selectedProjectId: projectId, selectedProjectName: projectName } = store.getState()
       navigateTo({ view: "projectLibrary", projectId, projectName, fileId: null, fileName: "" })
+    },
+
+    /** Whoever was removed from their workspace chooses another one. */
+    async leaveLostWorkspace(): Promise<void> {
+      const { workspaceId, workspaceName } = session.getState().user ?? {}
+      if (isDesktopApp() || !workspaceId) return
+      const status = await apiClient
+        .request("GET /api/workspaces/{workspaceId}", { params: { workspaceId } })
+        .then(() => 200, failureStatus)
+      const isLost = status === 403 || status === 404
+      if (!isLost || session.getState().user?.workspaceId !== workspaceId) return
+      session.getState().switchWorkspace()
+      navigateTo({ view: "workspace" })
+      const name = workspaceName ? `the workspace “${workspaceName}”` : "this workspace"
+      notificationService.warning("Choose a workspace", `You no longer belong to ${name}.`)
     },
 
     goToWorkspace(): void {

@@ -79,6 +79,11 @@ export function useAppEffects(
       actions.goToProjectDashboard()
   }, [store, actions])
 
+  const workspaceId = useStore(session, ({ user }) => user?.workspaceId)
+  useEffect(() => {
+    if (workspaceId) void actions.leaveLostWorkspace()
+  }, [actions, workspaceId])
+
   const pendingFile = useStore(store, app => app.pendingFile)
   // While a workspace is being chosen the file goes on waiting.
   const worksWithoutWorkspace = useStore(

@@ -216,10 +216,19 @@ test("a new role shows at once in the open project, and in no other", async () =
   onTestFinished(startScreen(store))
   await vi.advanceTimersByTimeAsync(1000)
   roles.length = 0
+  const notices = vi.fn()
+  store.setState({
+    collaboration: { ...store.getState().collaboration!, addNotification: notices },
+    userProjectRole: "EDITOR",
+    syncMode: "private",
+    draftCount: 2,
+  })
   for (const projectId of ["other", "lab"])
     firePageEvent("workspaceEvent", { type: "PROJECT_RIGHTS_CHANGED", projectId })
   await vi.advanceTimersByTimeAsync(1000)
   expect(store.getState().userProjectRole).toBe("VIEWER")
+  const message = "You can only view this project now. Your draft is kept."
+  expect(notices).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ message }))
   // As for somebody who was removed and is back.
   firePageEvent("workspaceEvent", { type: "PROJECT_CREATED", projectId: "lab" })
   await vi.advanceTimersByTimeAsync(1000)

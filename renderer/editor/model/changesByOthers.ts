@@ -11,7 +11,7 @@ import { notifyUser } from "../../collaboration/notifyUser.ts"
 import { editsAnswered, publishCommittedChange, recordOf } from "../../core/committedChanges.ts"
 import { isDraftRequestMode } from "../../core/draftRequests.ts"
 import { subscribeOnlineStatus } from "../../core/hostEnvironment.ts"
-import { draftMode, showsCopy } from "./access.ts"
+import { draftMode, isViewOnly, showsCopy } from "./access.ts"
 import type { EditorScreenStore } from "./createEditorScreenStore.ts"
 import { currentUserId } from "./readParameters.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
@@ -113,14 +113,19 @@ function handleFileShared(share: PageEvents["fileShared"], { getState }: EditorS
 }
 
 /** The controls follow what the user may do; what is being typed stays. */
-function handleRightsChanged(
+async function handleRightsChanged(
   { type, projectId }: PageEvents["workspaceEvent"],
   { getState }: EditorScreenStore,
-): void {
-  const { parentProjectId, currentProjectId, draftSettings, fetchProjectFiles } = getState()
+): Promise<void> {
+  const { parentProjectId, currentProjectId, draftSettings, fetchProjectFiles, userProjectRole } = getState()
   if (type === "PROJECT_DELETED" || !currentProjectId || projectId !== parentProjectId) return
-  void fetchProjectFiles(parentProjectId)
   void draftSettings?.loadDraftSettings(currentProjectId, currentUserId(getState()))
+  const couldEdit = userProjectRole !== null && !isViewOnly(getState())
+  const hadDraft = draftMode(getState()) && getState().draftCount > 0
+  await fetchProjectFiles(parentProjectId)
+  if (!couldEdit || !isViewOnly(getState()) || getState().currentProjectId !== currentProjectId) return
+  const kept = hadDraft ? " Your draft is kept." : ""
+  getState().addCollaborationNotice(`You can only view this project now.${kept}`, "warning")
 }
 
 function readWhatFailed(model: EditorScreenModel): void {
@@ -161,7 +166,7 @@ export const changesByOthersGroup: ScreenGroup<ChangesByOthersGroup> = {
           onPageEvent("ownEditReceived", edit => void handleOwnEdit(edit, store)),
           onPageEvent("ontologyRollback", rollback => handleRollbackEvent(rollback, store)),
           onPageEvent("fileShared", share => handleFileShared(share, store)),
-          onPageEvent("workspaceEvent", event => handleRightsChanged(event, store)),
+          onPageEvent("workspaceEvent", event => void handleRightsChanged(event, store)),
           onPageEvent("collaborationReconnected", () => void handleCollaborationReconnected(store)),
           subscribeOnlineStatus(isOnline => {
             if (isOnline && store.getState().currentProjectId) readWhatFailed(store.getState())

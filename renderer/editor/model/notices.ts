@@ -3,7 +3,9 @@ import { notifyUser } from "../../collaboration/notifyUser.ts"
 import { isHostBridged } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import type { NoticeTone } from "../../ui/Notice.tsx"
+import { isViewOnly, mustUseDraft } from "./access.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
+import type { EditorScreenModel } from "./types.ts"
 
 interface NoticeGroup {
   readonly ofScreen: {
@@ -22,6 +24,13 @@ interface NoticeGroup {
 }
 
 const title = "Kelvarin Studio"
+
+/** The user was given a role that allows what was refused. */
+function isNoticeOver(model: EditorScreenModel): boolean {
+  return model.accessNotice === "viewer"
+    ? !isViewOnly(model)
+    : model.accessNotice !== null && !mustUseDraft(model)
+}
 
 export const noticeGroup: ScreenGroup<NoticeGroup> = {
   ofScreen: { accessNotice: null },
@@ -61,6 +70,12 @@ export const noticeGroup: ScreenGroup<NoticeGroup> = {
     }
   },
   effects: [
+    {
+      reads: model => [isNoticeOver(model)],
+      run(model, store) {
+        if (isNoticeOver(model)) store.setState({ accessNotice: null })
+      },
+    },
     { reads: () => [], run: model => onPageEvent("kelvarin:view-only-blocked", model.showViewOnlyNotice) },
   ],
 }
