@@ -58,12 +58,15 @@ test.each([
   expect(options).toEqual({ ...off, portableDir, stagingDir, ...flags })
 })
 
-test("without a step, or asked for help, the driver builds nothing", () => {
+test("without a step or anything to patch, or asked for help, the driver builds nothing", () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {})
   expect(parseBuildOptions(["--nonsense", "--web"]).web).toBe(true)
   expect(warn).toHaveBeenCalledWith("Unknown argument: --nonsense (use --help)")
   expect(build("--help", "--full")).toMatchObject({ status: 0, calls: [] })
   expect(build("--skip-jre")).toMatchObject({ status: 1, calls: [] })
+  const nothingToPatch = build("--patch-web", `--portable-dir=${join(folder, "new")}`)
+  expect(nothingToPatch).toMatchObject({ status: 1, calls: [] })
+  expect(nothingToPatch.stderr).toContain("Run --quick once")
 })
 
 test("a patch of the backend replaces its jar and its libraries, and nothing else", () => {

@@ -9,7 +9,7 @@ import {
   runPrepareResources,
 } from "./buildSteps.ts"
 import { runInstaller } from "./installer.ts"
-import { packPortable, patchPortableJarOnly, verifyBundle } from "./portable.ts"
+import { packPortable, patchPortableJarOnly, refuseNothingToPatch, verifyBundle } from "./portable.ts"
 
 /** Puts together what a release consists of, one step after another. `--help` lists them. */
 async function main(args: readonly string[]): Promise<number> {
@@ -20,6 +20,7 @@ async function main(args: readonly string[]): Promise<number> {
     console.log(usageText())
     return options.help ? 0 : 1
   }
+  refuseNothingToPatch(options)
   console.log(`\n=== Kelvarin Studio build-desktop ===\n${JSON.stringify(options, null, 2)}`)
 
   if (java && hasJavaBackend) patch ? buildJavaPatch() : buildJava(quick)

@@ -114,6 +114,17 @@ function copyDesktopJar(folder: string): void {
   copyFileSync(DESKTOP_JAR_DEST, join(folder, "quendle.jar"))
 }
 
+/** A patch of the page alone brings no backend. */
+export function refuseNothingToPatch({
+  patch,
+  java,
+  portableDir,
+}: Pick<BuildOptions, "patch" | "java" | "portableDir">): void {
+  const folder = resolve(portableDir)
+  if (patch && !java && !existsSync(join(folder, "resources/backend")))
+    throw new Error(`Portable folder missing: ${folder}\n  Run --quick once to create it.`)
+}
+
 /** The quick way for a change in the backend alone. */
 export function patchPortableJarOnly(options: Pick<BuildOptions, "portableDir">): void {
   const portableDir = resolve(options.portableDir)

@@ -203,7 +203,10 @@ test("idle services are stopped between requests and come back; low disk space i
   let free = 100 * MB * 1024
   const { manager, events, lines } = supervise({
     environment: { KELVARIN_IDLE_STOP_MINUTES: "0.0001" },
-    readDisk: () => ({ level: free < 2048 * MB ? "low" : "ok", freeBytes: free }),
+    readDisk: () => ({
+      level: free < 256 * MB ? "critical" : free < 2048 * MB ? "low" : "ok",
+      freeBytes: free,
+    }),
   })
   await manager.startAll()
   await Promise.all([manager.ensureFuseki(), manager.ensureSwrl(), manager.ensureSwrl()])
@@ -220,12 +223,12 @@ test("idle services are stopped between requests and come back; low disk space i
   await manager.resumeAfterIdle()
   expect(manager.status()).toMatchObject({ fuseki: true, swrl: false })
 
-  for (const megabytes of [1000, 900, 5000, 800]) {
+  for (const megabytes of [1000, 900, 5000, 80]) {
     free = megabytes * MB
     vi.advanceTimersByTime(600_000)
   }
   expect(events.map(({ message }) => /\d+ MB free/.exec(message)?.[0])).toEqual([
     "1000 MB free",
-    "800 MB free",
+    "80 MB free",
   ])
 })

@@ -386,7 +386,9 @@ export class ServiceManager implements Supervisor, ProxiedServices {
   #checkDiskPeriodically(): void {
     const disk = this.#readDisk()
     if (disk.level === "ok") this.#isDiskWarningGiven = false
-    else if (disk.level !== "unknown" && !this.#isDiskWarningGiven) this.#warnAboutDisk(diskMessage(disk))
+    else if (disk.level !== "unknown" && !this.#isDiskWarningGiven)
+      // Nothing has to start any more.
+      this.#warnAboutDisk(diskMessage({ ...disk, level: "low" }))
   }
 
   #readDisk(): DiskStatus {

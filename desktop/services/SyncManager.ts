@@ -298,6 +298,8 @@ export class SyncManager {
           STGUIAPIKEY: this.#apiKey,
           // One process instead of two, so that none stays behind when it is killed.
           STMONITORED: "yes",
+          // It comes with the application, and is replaced with that.
+          STNOUPGRADE: "1",
         },
         stdio: ["ignore", "pipe", "pipe"],
         windowsHide: true,
