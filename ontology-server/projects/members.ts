@@ -106,18 +106,27 @@ export function withoutPerson(
 }
 
 /** Gives a member another role. A new owner takes the place of the old one, who stays as administrator. */
-export function withRole(record: ProjectRecord, userId: string, role: ProjectRole): Partial<ProjectRecord> {
+export function withRole(
+  record: ProjectRecord,
+  workspace: readonly WorkspaceMember[],
+  userId: string,
+  role: ProjectRole,
+): Partial<ProjectRecord> {
   if (!record.members.some(member => member.userId === userId))
     throw new Refusal("missing", "This person is no member of the project.")
   if (userId === record.ownerId) {
     if (role === "OWNER") return {}
     throw new Refusal("conflict", "Make somebody else the project's owner first.")
   }
+  const roles = new Map<string, ProjectRole>([[userId, role]])
+  if (role === "OWNER") roles.set(record.ownerId, "ADMIN")
   const members = record.members.map(member => {
-    if (member.userId === userId) return { ...member, role }
-    return role === "OWNER" && member.userId === record.ownerId
-      ? { ...member, role: "ADMIN" as const }
-      : member
+    const wanted = roles.get(member.userId)
+    if (!wanted) return member
+    const person = workspace.find(({ user }) => user.id === member.userId)
+    const changed = person ? memberOf(person, wanted) : { ...member, role: wanted }
+    if (changed.role === wanted) return changed
+    throw new Refusal("conflict", "Whoever runs the workspace can edit all of its projects that they are in.")
   })
   return role === "OWNER" ? { members, ownerId: userId } : { members }
 }

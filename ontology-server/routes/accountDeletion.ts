@@ -1,11 +1,15 @@
-import type { OtherMember } from "../../protocol/routes/accounts.ts"
+import { readdir } from "node:fs/promises"
+import type { OtherMember, ThingsOfOthers } from "../../protocol/routes/accounts.ts"
 import { deleteWorkspace, handOverWorkspace, leaveWorkspace } from "../accounts/workspaceChanges.ts"
+import { asDraft } from "../drafts/Draft.ts"
 import type { Router } from "../http/Router.ts"
+import { draftsIn } from "../projects/filesBeside.ts"
 import { withRole } from "../projects/members.ts"
 import type { Project } from "../projects/Project.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
+import { operationsIn } from "./draftsOf.ts"
 import { hasOpenRequest } from "./pullRequests.ts"
 
 /** What somebody alone owns goes with the account, unless another member takes it over. */
@@ -29,17 +33,31 @@ export function accountDeletionRoutes(router: Router, services: Services): void 
       record.members.some(member => member.userId === userId),
     )
 
-  router.on("GET /api/auth/account/deletion-impact", ({ user }) => ({
-    workspaces: ownWorkspaces(user).map(({ id, name }) => ({
-      workspaceId: id,
-      name,
-      ...shared(workspaceMates(id, user)),
-    })),
-    projects: ownProjects(user).map(project => ({
-      projectId: project.record.id,
-      name: project.record.name,
-      ...shared(projectMates(project, user)),
-    })),
+  const ofOthers = async (lost: readonly Project[], user: User): Promise<ThingsOfOthers> => ({
+    projects: lost.filter(({ record }) => record.ownerId !== user.id).map(({ record }) => record.name),
+    drafts: await countDrafts(services, lost, user),
+  })
+
+  router.on("GET /api/auth/account/deletion-impact", async ({ user }) => ({
+    workspaces: await Promise.all(
+      ownWorkspaces(user).map(async ({ id, name }) => ({
+        workspaceId: id,
+        name,
+        ...shared(workspaceMates(id, user)),
+        ofOthers: await ofOthers(
+          [...projects.all()].filter(({ record }) => record.workspaceId === id),
+          user,
+        ),
+      })),
+    ),
+    projects: await Promise.all(
+      ownProjects(user).map(async project => ({
+        projectId: project.record.id,
+        name: project.record.name,
+        ...shared(projectMates(project, user)),
+        ofOthers: await ofOthers([project], user),
+      })),
+    ),
   }))
 
   router.on("POST /api/auth/account/delete", async ({ body, user }) => {
@@ -78,7 +96,12 @@ export function accountDeletionRoutes(router: Router, services: Services): void 
 
     for (const { record } of keptProjects)
       await projects.change(record.id, present =>
-        withRole(present, heirs.project.get(record.id) ?? "", "OWNER"),
+        withRole(
+          present,
+          workspaces.members(present.workspaceId),
+          heirs.project.get(record.id) ?? "",
+          "OWNER",
+        ),
       )
     for (const { id } of keptWorkspaces)
       await handOverWorkspace(changing, id, user, heirs.workspace.get(id) ?? "")
@@ -90,6 +113,29 @@ export function accountDeletionRoutes(router: Router, services: Services): void 
     await notes.forget(user)
     await forgetDrafts(services, user)
   })
+}
+
+/** How many private drafts of others have changes that would be lost. */
+async function countDrafts(
+  { projects, drafts, ontologies }: Services,
+  lost: readonly Project[],
+  user: User,
+): Promise<number> {
+  let count = 0
+  for (const project of lost)
+    for (const file of project.files.values()) {
+      const id = projects.ontologyId(project, file)
+      const stored = projects.find(id)
+      const authors = stored ? await readdir(draftsIn(stored.folder)).catch(() => []) : []
+      for (const author of authors) {
+        if (author === user.id) continue
+        const name = await drafts.nameOf(id, author)
+        // Nobody knows what one holds that cannot be read.
+        const draft = name && (await ontologies.open(name).catch(() => undefined))
+        if (!draft || operationsIn(asDraft(draft)).length > 0) count++
+      }
+    }
+  return count
 }
 
 /** Only what somebody has asked others to publish stays. */

@@ -1,7 +1,7 @@
 import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
-import { testServer } from "../testServer.ts"
+import { testServer, uploadForm } from "../testServer.ts"
 import { webServer } from "../testWebServer.ts"
 
 const password = "Correct=Horse1"
@@ -168,12 +168,31 @@ test("an account goes with what it alone owns; what others still use is handed o
     (await ask("ann", "POST", "/api/projects", { workspaceId: "lab", name, shareWith })).body.project
       .projectId
   const [shared, lost] = [await create("Shared", "all"), await create("Lost", null)]
+  const bobs = await ask("bob", "POST", "/api/projects", {
+    workspaceId: "lab",
+    name: "Bob's",
+    shareWith: null,
+  })
+  expect(bobs.status).toBe(200)
+  const file = uploadForm("food.ofn", "Ontology(<http://x.org/>)")
+  const { fileId } = (await ask("ann", "POST", `/api/projects/${shared}/files`, file)).body
+  const ops = [{ type: "createClass", iri: "http://x.org/#Soup" }]
+  await ask("ann", "PATCH", `/api/projects/${shared}/members/bob/role`, { role: "DRAFT_EDITOR" })
+  const edited = await ask("bob", "POST", `/api/ontology/mutations/${shared}--${fileId}?draft=true`, { ops })
+  expect(edited.status).toBe(200)
   const impact = (await ask("ann", "GET", "/api/auth/account/deletion-impact")).body
   expect(impact).toMatchObject({
-    workspaces: [{ workspaceId: "lab", hasOtherMembers: true, otherMembers: [{ userId: "bob" }] }],
+    workspaces: [
+      {
+        workspaceId: "lab",
+        hasOtherMembers: true,
+        otherMembers: [{ userId: "bob" }],
+        ofOthers: { projects: ["Bob's"], drafts: 1 },
+      },
+    ],
     projects: [
-      { projectId: shared, hasOtherMembers: true },
-      { projectId: lost, hasOtherMembers: false },
+      { projectId: shared, hasOtherMembers: true, ofOthers: { projects: [], drafts: 1 } },
+      { projectId: lost, hasOtherMembers: false, ofOthers: { projects: [], drafts: 0 } },
     ],
   })
   const remove = async (...heirs: readonly (readonly [type: string, id: string, to: string])[]) => {
@@ -187,7 +206,7 @@ test("an account goes with what it alone owns; what others still use is handed o
   }
   expect(await remove(["workspace", "lab", "eve"])).toBe(400)
   expect(await remove(["project", shared, "bob"])).toBe(400)
-  expect((await ask("ann", "GET", "/api/projects/my")).body.projects).toHaveLength(2)
+  expect((await ask("ann", "GET", "/api/projects/my")).body.projects).toHaveLength(3)
 
   expect(await remove(["workspace", "lab", "bob"], ["project", shared, "bob"])).toBe(200)
   expect((await ask("ann", "GET", "/api/workspaces")).status).toBe(401)
@@ -196,7 +215,7 @@ test("an account goes with what it alone owns; what others still use is handed o
     memberCount: 1,
   })
   const { projects } = (await ask("bob", "GET", "/api/projects/my")).body
-  expect(projects).toMatchObject([{ projectId: shared, ownerId: "bob", memberCount: 1 }])
+  expect(projects).toMatchObject([{ projectId: shared, ownerId: "bob", memberCount: 1 }, { name: "Bob's" }])
 })
 
 test("signing out ends one session with all its tokens, and no other", async () => {

@@ -78,6 +78,7 @@ test("who belongs to a project, and with which role", async () => {
   expect((await remove("mia", "olga")).status).toBe(403)
   expect((await remove("mia", "adam")).status).toBe(403)
   expect((await remove("olga", "adam")).status).toBe(200)
+  expect((await ask("mia", "PATCH", `${path}/members/olga/role`, { role: "VIEWER" })).status).toBe(409)
   expect((await ask("olga", "PATCH", `${path}/members/max/role`, { role: "OWNER" })).status).toBe(403)
   expect((await ask("mia", "PATCH", `${path}/members/max/role`, { role: "OWNER" })).status).toBe(200)
   expect(roles(await present())).toEqual({ mia: "ADMIN", max: "OWNER", olga: "EDITOR" })

@@ -131,7 +131,9 @@ export function projectRoutes(router: Router, services: Services): void {
   router.on("PATCH /api/projects/{projectId}/members/{userId}/role", async ({ params, body, user }) => {
     const role = roleIn(body)
     access.require(projects.get(params.projectId), user, role === "OWNER" ? "handOver" : "share")
-    await projects.change(params.projectId, now => withRole(now, params.userId, role))
+    await projects.change(params.projectId, now =>
+      withRole(now, memberships.members(now.workspaceId), params.userId, role),
+    )
   })
 }
 

@@ -23,6 +23,15 @@ interface OwnedItem {
   readonly name: string
   readonly hasOtherMembers: boolean
   readonly otherMembers: readonly OtherMember[]
+  readonly ofOthers?: ThingsOfOthers
+}
+
+/** What others have in a workspace or project, and lose with it. */
+export interface ThingsOfOthers {
+  /** By name. */
+  readonly projects: readonly string[]
+  /** How many private drafts: nobody else sees these. */
+  readonly drafts: number
 }
 
 /** What goes with an account, unless somebody else takes it over. */

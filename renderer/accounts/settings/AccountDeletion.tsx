@@ -1,5 +1,10 @@
 import { useState } from "react"
-import type { DeletionImpact, DeletionResolution, OtherMember } from "../../../protocol/routes/accounts.ts"
+import type {
+  DeletionImpact,
+  DeletionResolution,
+  OtherMember,
+  ThingsOfOthers,
+} from "../../../protocol/routes/accounts.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import { countOf } from "../../core/countOf.ts"
@@ -8,6 +13,7 @@ import { Button } from "../../ui/Button.tsx"
 import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Select } from "../../ui/Select.tsx"
 import { ConfirmModal } from "../ConfirmModal.tsx"
+import { thingsOfOthers } from "../thingsOfOthers.ts"
 import { keepSessionOn401, sessionFailureText } from "./keepSessionOn401.ts"
 import { type SettingsActions, SettingsSection } from "./SettingsSection.tsx"
 
@@ -17,6 +23,7 @@ interface OwnedItem {
   readonly id: string
   readonly name: string
   readonly otherMembers: readonly OtherMember[]
+  readonly ofOthers?: ThingsOfOthers
 }
 
 const confirmation = "DELETE"
@@ -118,7 +125,7 @@ export function AccountDeletion({ onMessage, onLogout }: SettingsActions) {
 }
 
 function ImpactRow({
-  item: { type, name, otherMembers },
+  item: { type, name, otherMembers, ofOthers },
   receiver,
   onReceiver,
 }: {
@@ -152,6 +159,7 @@ function ImpactRow({
           ))}
         </Select>
       )}
+      {ofOthers && !receiver && <p className="text-muted">{thingsOfOthers(ofOthers)}</p>}
     </li>
   )
 }

@@ -1,5 +1,5 @@
 import { Bug, Download, Lightbulb, Mail, Plus } from "lucide-react"
-import { useState } from "react"
+import { useEffect, useState } from "react"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type { WorkspaceRecord } from "../../../protocol/routes/workspaces.ts"
 import { useAuth } from "../../core/AuthContext.tsx"
@@ -19,6 +19,7 @@ import { Spinner } from "../../ui/Spinner.tsx"
 import { TextButton } from "../../ui/TextButton.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import { ConfirmModal } from "../ConfirmModal.tsx"
+import { thingsOfOthers } from "../thingsOfOthers.ts"
 import { useDashboardNotices } from "../useDashboardNotices.ts"
 import { CreateWorkspaceDialog } from "./CreateWorkspaceDialog.tsx"
 import { type PendingInvitation, useWorkspaceSelection } from "./useWorkspaceSelection.ts"
@@ -161,7 +162,7 @@ export function WorkspaceSelection({ username, onWorkspaceSelected, onLogout }: 
       )}
       {deleteTarget && (
         <DeleteWorkspaceDialog
-          name={deleteTarget.name}
+          workspace={deleteTarget}
           error={error}
           isDeleting={isDeleting}
           onDelete={() => void handleDeleteWorkspace()}
@@ -199,19 +200,40 @@ function Wait({ title }: { readonly title: string }) {
   )
 }
 
+/** What the workspace's other members would lose; null until that is known. */
+function useLosses(workspaceId: string): string | null {
+  const [losses, setLosses] = useState<string | null>(null)
+  useEffect(() => {
+    let isCurrent = true
+    const show = (text = "") => isCurrent && setLosses(text)
+    apiClient
+      .request("GET /api/auth/account/deletion-impact")
+      .then(({ workspaces }) => {
+        const ofOthers = workspaces.find(each => each.workspaceId === workspaceId)?.ofOthers
+        show(ofOthers && thingsOfOthers(ofOthers))
+      })
+      .catch(() => show("The server could not say what other members have in it."))
+    return () => {
+      isCurrent = false
+    }
+  }, [workspaceId])
+  return losses
+}
+
 function DeleteWorkspaceDialog({
-  name,
+  workspace: { name, workspaceId },
   error,
   isDeleting,
   onDelete,
   onCancel,
 }: {
-  readonly name: string
+  readonly workspace: WorkspaceRecord
   readonly error: string
   readonly isDeleting: boolean
   readonly onDelete: () => void
   readonly onCancel: () => void
 }) {
+  const losses = useLosses(workspaceId)
   return (
     <DialogFrame
       title="Delete Workspace?"
@@ -223,7 +245,12 @@ function DeleteWorkspaceDialog({
           <Button disabled={isDeleting} onClick={onCancel}>
             Cancel
           </Button>
-          <Button look="danger" busy={isDeleting} disabled={isDeleting} onClick={onDelete}>
+          <Button
+            look="danger"
+            busy={isDeleting || losses === null}
+            disabled={isDeleting || losses === null}
+            onClick={onDelete}
+          >
             {isDeleting ? "Deleting..." : "Delete"}
           </Button>
         </>
@@ -232,6 +259,7 @@ function DeleteWorkspaceDialog({
       <p className="wrap-break-word">
         Are you sure you want to delete <strong>{name}</strong>?
       </p>
+      {losses && <p className="wrap-break-word">{losses}</p>}
       <p className="text-muted">This action cannot be undone.</p>
       {error && <Notice tone="error">{error}</Notice>}
     </DialogFrame>
