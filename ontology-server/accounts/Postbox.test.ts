@@ -30,7 +30,8 @@ test("mails go out over SMTP; whom no mail reaches is not invited", async () => 
   const server = await webServer({ olga: "OWNER" }, { mailServer: { url, from: "studio@x.org" } })
   const invite = (email: string) =>
     server.as("olga", "POST", "/api/invitations/send", { workspaceId: "lab", email, role: "MEMBER" })
-  expect((await invite("new@x.org")).status).toBe(200)
+  const sent = await invite("new@x.org")
+  expect([sent.status, sent.body.link]).toEqual([200, undefined])
   expect(lines).toContain("MAIL FROM:<studio@x.org>")
   expect(lines.filter(line => line.startsWith("RCPT"))).toEqual(["RCPT TO:<new@x.org>"])
   // Its long lines are broken somewhere.

@@ -24,11 +24,14 @@ const shownFor = 60_000
 
 /** Sends mails, or writes them into a folder when there is no mail server. */
 export class Postbox {
+  /** Else whoever runs the server has to pass on what lies in the folder. */
+  readonly sendsMails: boolean
   readonly #deliver: (mail: Mail) => Promise<unknown>
   readonly #underWay = new Set<Promise<void>>()
   #brokenAt = 0
 
   constructor(dataFolder: string, server?: MailServer) {
+    this.sendsMails = server !== undefined
     this.#deliver = server ? toServer(server) : toFolder(mailFolder(dataFolder))
   }
 

@@ -8,6 +8,7 @@ export interface MailTexts {
   addressInUse(account: Account): Mail
   resetPassword(account: Account, secret: string): Mail
   invitation(invitation: Invitation, workspaceName: string): Mail
+  invitationLink(invitation: Invitation): string
 }
 
 const longestName = 60
@@ -24,7 +25,9 @@ const ignore = "If this was not you, you need not do anything."
 
 export function mailTexts(site: () => string): MailTexts {
   const link = (path: string, secret: string) => `${site()}/${path}?token=${encodeURIComponent(secret)}`
+  const invitationLink = ({ id }: Invitation) => link("invitation", id)
   return {
+    invitationLink,
     confirmAddress: ({ email, name }, secret) => ({
       to: email,
       subject: "Confirm your address for Kelvarin Studio",
@@ -52,14 +55,15 @@ export function mailTexts(site: () => string): MailTexts {
         ignore,
       ].join("\n\n"),
     }),
-    invitation({ email, id, invitedBy }, workspaceName) {
+    invitation(invitation, workspaceName) {
+      const { email, invitedBy } = invitation
       const workspace = harmless(`“${workspaceName}”`, "a workspace")
       return {
         to: email,
         subject: `${harmless(invitedBy.name, "Somebody")} invites you to ${workspace}`,
         text: [
           `${harmless(invitedBy.name, "Somebody")} (${invitedBy.email}) invites you to work together in ${workspace} in Kelvarin Studio.`,
-          `To accept, open this link within ${daysToAnswer} days:\n${link("invitation", id)}`,
+          `To accept, open this link within ${daysToAnswer} days:\n${invitationLink(invitation)}`,
         ].join("\n\n"),
       }
     },

@@ -31,7 +31,11 @@ async function signUpServer(settings = {}) {
 test("from signing up over the mailed link to a new password", async () => {
   const { ask, post, mailTo, tokenIn, signUp, confirm } = await signUpServer()
   const login = (username: string, password: string) => post("login", { username, password })
-  expect((await signUp("Ann", "ann@x.org")).body).toEqual({ email: "ann@x.org", message: expect.any(String) })
+  expect((await signUp("Ann", "ann@x.org")).body).toEqual({
+    email: "ann@x.org",
+    message: expect.stringContaining("ask your administrator"),
+    isMailed: false,
+  })
   expect(await login("ann", "wrong")).toMatchObject({
     status: 400,
     body: { error: "Invalid username or password" },
@@ -49,7 +53,8 @@ test("from signing up over the mailed link to a new password", async () => {
   const session = { Authorization: `Bearer ${jwt}` }
   expect((await ask("GET", "/api/workspaces", undefined, session)).status).toBe(200)
 
-  await post("forgot-password", { email: "ann@x.org" })
+  const forgot = await post("forgot-password", { email: "ann@x.org" })
+  expect(forgot.body.message).toContain("ask your administrator")
   const token = tokenIn(await mailTo("ann@x.org", 2))
   const reset = (password: string) => post("reset-password", { token, password })
   expect(await reset("weak")).toMatchObject({ status: 400, body: { error: /at least 8/ } })

@@ -20,6 +20,12 @@ export function accountRoutes(router: Router, { web }: Services): void {
   if (!web) return
   const { accounts, sessions, brakes, maintenance, postbox, linkMails, confirmAddresses } = web
 
+  /** Nobody waits for a mail that no server sends. */
+  const mailed = (text: string, link: string) =>
+    postbox.sendsMails
+      ? text
+      : `This server sends no mails. Please ask your administrator for the link ${link}.`
+
   const signedIn = (account: Account): SignedIn => ({
     jwt: sessions.begin(account),
     email: account.email,
@@ -47,7 +53,7 @@ export function accountRoutes(router: Router, { web }: Services): void {
         attempt.wasNoGuess()
         throw new Refusal(
           "forbidden",
-          "Account not verified. Please open the link that we have mailed to you.",
+          `Account not verified. ${mailed("Please open the link that we have mailed to you.", "that confirms your address")}`,
         )
       }
       maintenance.refuse(account)
@@ -78,7 +84,11 @@ export function accountRoutes(router: Router, { web }: Services): void {
       })
       if (!confirmAddresses) return signedIn(account)
       linkMails.sendUnnoticed("confirmAddress", () => account)
-      return { email, message: "Please check your email to verify your account." }
+      return {
+        email,
+        message: mailed("Please check your email to verify your account.", "that confirms your address"),
+        isMailed: postbox.sendsMails,
+      }
     },
     { open: true },
   )
@@ -99,7 +109,12 @@ export function accountRoutes(router: Router, { web }: Services): void {
       brakes.mail(name, clientAddress(request))
       postbox.refuseWhileBroken()
       linkMails.sendUnnoticed("confirmAddress", () => accounts.newcomer(name))
-      return { message: "If this account waits for its verification, a new link is on its way." }
+      return {
+        message: mailed(
+          "If this account waits for its verification, a new link is on its way.",
+          "that confirms your address",
+        ),
+      }
     },
     { open: true },
   )
@@ -112,7 +127,12 @@ export function accountRoutes(router: Router, { web }: Services): void {
       brakes.mail(name, clientAddress(request))
       postbox.refuseWhileBroken()
       linkMails.sendUnnoticed("resetPassword", () => accounts.find(name))
-      return { message: "If the email exists in our system, a password reset link has been sent." }
+      return {
+        message: mailed(
+          "If the email exists in our system, a password reset link has been sent.",
+          "to a new password",
+        ),
+      }
     },
     { open: true },
   )

@@ -93,7 +93,8 @@ export function invitationRoutes(router: Router, services: Services): void {
         "The mail could not be sent, so nobody was invited. Please try again later.",
       )
     }
-    return { success: true, invitation: answerFor(invitation) }
+    const link = postbox.sendsMails ? undefined : mails.invitationLink(invitation)
+    return { success: true, invitation: answerFor(invitation), link }
   })
 
   router.on("DELETE /api/invitations/{token}", async ({ params, user }) => {

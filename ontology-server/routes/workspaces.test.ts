@@ -18,6 +18,7 @@ test("only who is invited comes in, and whoever was removed stays out", async ()
   expect((await ask("olga", "POST", "/api/invitations/send", invitation)).body).toMatchObject({
     success: true,
     invitation: { email: "NEW@x.org", status: "PENDING" },
+    link: expect.stringContaining("/invitation?token="),
   })
   expect(await status("olga", "POST", "/api/invitations/send", invitation)).toBe(409)
 

@@ -51,10 +51,10 @@ export interface DeletionResolution {
 export interface AccountRoutes {
   /** `username` may also be the e-mail address. */
   "POST /api/auth/login": { body: { username: string; password: string }; answer: SignedIn }
-  /** Without a session when the address has to be confirmed first. */
+  /** Without a session when the address has to be confirmed first; some servers send no mail for that. */
   "POST /api/auth/signup": {
     body: { username: string; email: string; password: string }
-    answer: SignedIn | (Told & { readonly email: string })
+    answer: SignedIn | (Told & { readonly email: string; readonly isMailed?: boolean })
   }
   "GET /api/auth/verify-email": {
     query: { token: string }

@@ -93,7 +93,8 @@ export interface InvitationRoutes {
   "GET /api/invitations/workspace/{workspaceId}": { answer: { invitations: readonly SentInvitation[] } }
   "POST /api/invitations/send": {
     body: { workspaceId: string; email: string; role: InvitedRole }
-    answer: { success: true; invitation: SentInvitation }
+    /** With a `link` for the user to pass on, where the server sends no mails. */
+    answer: { success: true; invitation: SentInvitation; link?: string | undefined }
   }
   /** Cancels it, or declines it. */
   "DELETE /api/invitations/{token}": { answer: Done }

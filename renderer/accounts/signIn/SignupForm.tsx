@@ -45,7 +45,7 @@ export function SignupForm({
         return failure
       })
       if (readField(outcome, "requiresVerification") !== true) return undefined
-      if (!onVerificationRequired)
+      if (!onVerificationRequired || readField(outcome, "isMailed") === false)
         return readText(outcome, "message") ?? "Please check your email to verify your account."
       onVerificationRequired(readText(outcome, "email") ?? email)
       return undefined

@@ -14,8 +14,8 @@ interface InviteWorkspaceMemberModalProps {
   readonly onClose: () => void
   readonly workspaceName: string
   readonly existingMemberEmails: readonly string[]
-  /** Gives nothing when nothing was sent. */
-  readonly onInvite: (email: string, role: InvitedRole) => Promise<unknown>
+  /** Gives nothing when nothing was sent, and a link where the user has to pass it on. */
+  readonly onInvite: (email: string, role: InvitedRole) => Promise<{ readonly link?: string } | undefined>
 }
 
 const closeDelay = 1500
@@ -34,14 +34,15 @@ function InvitationForm({
   const [email, setEmail] = useState("")
   const [role, setRole] = useState<InvitedRole>("MEMBER")
   const [state, setState] = useState<"open" | "sending" | "sent">("open")
+  const [link, setLink] = useState("")
   const [error, setError] = useState("")
   const isSending = state === "sending"
 
   useEffect(() => {
-    if (state !== "sent") return
+    if (state !== "sent" || link) return
     const timer = setTimeout(onClose, closeDelay)
     return () => clearTimeout(timer)
-  }, [state, onClose])
+  }, [state, link, onClose])
 
   const submitInvitation = async () => {
     if (state !== "open") return
@@ -53,13 +54,47 @@ function InvitationForm({
     setState("sending")
     setError("")
     try {
-      if (await onInvite(address, role)) return setState("sent")
+      const sent = await onInvite(address, role)
+      setLink(sent?.link ?? "")
+      if (sent) return setState("sent")
       setError("No invitation was sent.")
     } catch (failure) {
       setError(readText(failure, "message") ?? "Failed to send invitation. Please try again.")
     }
     setState("open")
   }
+
+  if (link)
+    return (
+      <DialogFrame
+        title="Pass This Invitation On"
+        subtitle={workspaceName}
+        width="small"
+        closesOnBackdrop={false}
+        onClose={onClose}
+        footer={
+          <Button look="primary" onClick={onClose}>
+            Done
+          </Button>
+        }
+      >
+        <p className="wrap-break-word">
+          This server sends no mails. Please send this link to <strong>{email.trim()}</strong> yourself. It
+          holds for seven days.
+        </p>
+        <Field label="Invitation link">
+          {field => (
+            <TextInput
+              {...field}
+              autoFocus
+              readOnly
+              value={link}
+              onFocus={({ currentTarget }) => currentTarget.select()}
+            />
+          )}
+        </Field>
+      </DialogFrame>
+    )
 
   return (
     <DialogFrame

@@ -34,7 +34,10 @@ export function useMemberInvitation(user: AuthUser | null, showToast: ShowToast,
   const handleInviteMember = async (email: string, role: InvitedRole) => {
     try {
       const obstacle = await findObstacle(email)
-      if (obstacle) return showToast(obstacle, "warning")
+      if (obstacle) {
+        showToast(obstacle, "warning")
+        return undefined
+      }
       const body = { workspaceId, email, role }
       const sent = await apiClient.request("POST /api/invitations/send", { body })
       refreshMembers()

@@ -224,7 +224,7 @@ describe("an invitation", () => {
 })
 
 test("the invitation dialog tells when nothing was sent and refuses whoever is there", async () => {
-  const onInvite = vi.fn(async () => undefined)
+  const onInvite = vi.fn(async (): Promise<{ link?: string } | undefined> => undefined)
   render(
     <InviteWorkspaceMemberModal
       isOpen
@@ -245,4 +245,9 @@ test("the invitation dialog tells when nothing was sent and refuses whoever is t
   await screen.findByText("No invitation was sent.")
   expect(screen.queryByText("Invitation sent successfully!")).toBeNull()
   expect(address).toHaveProperty("value", "ben@lab.org")
+  onInvite.mockResolvedValue({ link: "http://studio.lab/invitation?token=t" })
+  await click("Send Invitation")
+  const link = await screen.findByLabelText("Invitation link")
+  expect(link).toHaveProperty("value", "http://studio.lab/invitation?token=t")
+  expect(screen.queryByText(/An email has been sent/)).toBeNull()
 })

@@ -21,6 +21,8 @@ export interface SignInAnswer {
   readonly isAdmin: boolean
   readonly error?: string | undefined
   readonly message?: string | undefined
+  /** False where somebody else has to pass on what servers mail otherwise. */
+  readonly isMailed: boolean
 }
 
 /** By either name, as servers call it. */
@@ -38,6 +40,7 @@ export function signInAnswer(answer: unknown): SignInAnswer {
     isAdmin: data.isAdmin === true,
     error: readText(answer, "error") ?? readText(data, "error"),
     message: readText(data, "message"),
+    isMailed: readField(data, "isMailed") !== false,
   }
 }
 

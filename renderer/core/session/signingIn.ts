@@ -9,7 +9,13 @@ import { readStoredDeploymentType } from "./sessionCleanup.ts"
 
 export type SignupResult =
   | { readonly requiresVerification: false }
-  | { readonly requiresVerification: true; readonly email: string; readonly message: string }
+  | {
+      readonly requiresVerification: true
+      readonly email: string
+      readonly message: string
+      /** False where somebody else has to pass the link on. */
+      readonly isMailed: boolean
+    }
 
 export interface SigningIn {
   login(usernameOrEmail: string, password: string): Promise<void>
@@ -91,6 +97,7 @@ export const signingIn: SessionOperations<SigningIn> = (set, get) => {
           return {
             requiresVerification: true,
             email: answer.email ?? email,
+            isMailed: answer.isMailed,
             message:
               answer.message ?? "Registration successful! Please check your email to verify your account.",
           }
