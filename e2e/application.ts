@@ -34,15 +34,7 @@ export const test = base.extend<Fixtures>({
   },
   desktopArguments: [[], { option: true }],
   desktop: async ({ folder, server, desktopArguments }, use) => {
-    const desktop = launchDesktop({
-      userData: join(folder, "desktop"),
-      arguments: desktopArguments,
-      environment: {
-        DESKTOP_IS_DEV: "1",
-        DESKTOP_DEV_API_URL: server.address,
-        DESKTOP_DEV_UI_URL: pageAddress(),
-      },
-    })
+    const desktop = startDesktop(folder, server, desktopArguments)
     await use(desktop)
     await desktop.end()
   },
@@ -52,6 +44,23 @@ export const test = base.extend<Fixtures>({
     await use(window)
   },
 })
+
+/** Starts the application, or starts it again with all that it had kept. */
+export function startDesktop(
+  folder: string,
+  server: Server,
+  desktopArguments: readonly string[],
+): RunningDesktop {
+  return launchDesktop({
+    userData: join(folder, "desktop"),
+    arguments: desktopArguments,
+    environment: {
+      DESKTOP_IS_DEV: "1",
+      DESKTOP_DEV_API_URL: server.address,
+      DESKTOP_DEV_UI_URL: pageAddress(),
+    },
+  })
+}
 
 /** Presses Enter on a button, as soon as it takes the focus: what still loads or is being saved takes none. */
 export async function pressEnter(button: Locator): Promise<void> {

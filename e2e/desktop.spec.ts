@@ -4,7 +4,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Page } from "@playwright/test"
 import { launchDesktop } from "../chromium-shell/testInterface.ts"
-import { expect, type Server, storeFile, test } from "./application.ts"
+import { expect, pageAddress, type Server, startDesktop, storeFile, test } from "./application.ts"
 
 const documents = mkdtempSync(join(tmpdir(), "kelvarin-documents-"))
 const ontology = `@prefix owl: <http://www.w3.org/2002/07/owl#> .
@@ -22,8 +22,11 @@ process.once("exit", () => rmSync(documents, { recursive: true, force: true }))
 test.describe("started with a file", () => {
   test.use({ desktopArguments: [saveDocument("wine.ttl"), "--some-switch"] })
 
-  test("the dashboard offers it, also after a reload; it goes into a project once and opens", async ({
+  test("the dashboard offers it, also after a reload; it goes into a project once and opens, also at the next start", async ({
     window: page,
+    desktop,
+    desktopArguments,
+    folder,
     server,
   }) => {
     await createProject(server, "Cellar")
@@ -37,6 +40,12 @@ test.describe("started with a file", () => {
     await expect(page.getByText("File Ready to Upload")).toBeHidden()
     const { projects } = await server.request<{ projects: unknown }>("/api/projects/my")
     expect(projects).toMatchObject([{ name: "Cellar", fileCount: 1 }])
+
+    await desktop.end()
+    const again = startDesktop(folder, server, desktopArguments)
+    const next = await again.page(pageAddress())
+    await expect(next.getByRole("treeitem", { name: "Red" })).toBeVisible()
+    await again.end()
   })
 })
 

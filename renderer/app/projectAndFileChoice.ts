@@ -40,8 +40,9 @@ export function createProjectAndFileChoice(store: AppStore, navigateTo: RouterAc
 
   /** Goes to the project file that was opened for a local path; false when there is none. */
   function focusIfAlreadyOpen(filePath: string | undefined): boolean {
-    // Who has gone back to the projects may want the file in another one.
-    if (!isDesktopApp() || !readDesktopActiveFile()) return false
+    // Who has gone back to the projects may want the file in another one. At the start nobody has gone anywhere.
+    const hasGoneBack = !readDesktopActiveFile() && store.getState().askedRoute !== null
+    if (!isDesktopApp() || hasGoneBack) return false
     const { projectId, projectName = "", fileId, fileName } = desktopFileAt(filePath) ?? {}
     if (!projectId || !fileId || !fileName) return false
     store.setState({ pendingFile: null })

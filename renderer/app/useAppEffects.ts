@@ -74,10 +74,10 @@ export function useAppEffects(
 
   useEffect(() => {
     const { selectedProjectId, selectedFileId, pendingFile } = store.getState()
-    // After a reload the router has found the user's place by now.
+    // After a reload the router has found the user's place by now, and a file that had waited is gone: it has to come once more.
     if (isDesktopApp() && !selectedProjectId && !selectedFileId && !pendingFile)
-      actions.goToProjectDashboard()
-  }, [store, actions])
+      void window.desktopBridge?.clearActiveFilePath?.()
+  }, [store])
 
   const workspaceId = useStore(session, ({ user }) => user?.workspaceId)
   useEffect(() => {
