@@ -3,7 +3,7 @@ import { randomBytes } from "node:crypto"
 import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { fileURLToPath } from "node:url"
-import { readCommandLine } from "../ontology-server/commandLine.ts"
+import { mistakeIn, readCommandLine } from "../ontology-server/commandLine.ts"
 import { layOutPlugins } from "../plugins/bundlePlugin.ts"
 import "./endWithParent.ts"
 import { largePages } from "./largePages.ts"
@@ -14,7 +14,13 @@ import { serverPort } from "./serverPort.ts"
  * The web application: people sign in, and one address serves both the page and the server. Switches are passed on to the server.
  */
 const root = fileURLToPath(new URL("..", import.meta.url))
-const { value } = readCommandLine(process.argv.slice(2))
+const args = process.argv.slice(2)
+const mistake = mistakeIn(args)
+if (mistake) {
+  console.error(mistake)
+  process.exit(1)
+}
+const { value } = readCommandLine(args)
 export const folder = value("--kelvarin.data.dir") ?? process.env.KELVARIN_DATA_DIR ?? join(root, ".data/web")
 
 // A full disk or a folder of somebody else needs no stack.
@@ -43,7 +49,7 @@ const server = spawn(
     `--kelvarin.data.dir=${folder}`,
     `--kelvarin.desktop.plugins.bundled-dir=${pluginFolder}`,
     `--app.page=${join(root, "renderer/dist")}`,
-    ...process.argv.slice(2),
+    ...args,
   ],
   { cwd: root, env, stdio: ["inherit", "pipe", "inherit"] },
 )
