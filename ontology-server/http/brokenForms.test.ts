@@ -56,6 +56,14 @@ test.each(["/api/ontology/upload/pets", "/api/v1/issues/report"])(
   },
 )
 
+test("all fields of a form together have a limit", async () => {
+  const { as } = await webServer({ ann: "OWNER" })
+  const form = new FormData()
+  for (const name of ["one", "two", "three"]) form.append(name, "x".repeat(6_000_000))
+  form.append("file", new Blob(["Ontology(<http://x.org/>)"]), "a.ofn")
+  expect((await as("ann", "POST", "/api/ontology/upload/pets", form)).status).toBe(413)
+})
+
 test("a report that the disk refuses is refused, and the server goes on", async () => {
   const { incoming, begin } = await serverWithForms()
   const { socket, sendFile } = begin("/api/v1/issues/report")

@@ -14,7 +14,7 @@ interface ReceivedForm {
   readonly fileName: string | undefined
 }
 
-/** Room for the fields beside the file. */
+/** Room for all fields beside the file together. */
 const formOverhead = 16 * 1024 * 1024
 
 /** No storage limit counts what has not ended: so many come at a time, and one account's others wait their turn. */
@@ -43,7 +43,13 @@ async function receive(request: IncomingMessage, path: string, sizeLimit: number
   let truncated = false
   let saved = Promise.resolve()
   const received = new Promise<void>((resolve, reject) => {
-    form.on("field", (name, value) => fields.set(name, value))
+    let fieldSize = 0
+    form.on("field", (name, value) => {
+      fieldSize += value.length
+      // A field that is longer arrives cut off there.
+      if (fieldSize < formOverhead) fields.set(name, value)
+      else reject(new Refusal("tooLarge", "The fields of this form are too long."))
+    })
     form.on("file", (_, content, info) => {
       fileName = info.filename ?? ""
       content.on("limit", () => {

@@ -2,6 +2,8 @@ import { fileNameIn, isOntologyFilePath, listExtensions, nameKey } from "../../p
 import { Refusal } from "../Refusal.ts"
 
 const longestName = 255
+/** As in the dialogs. All of them are in memory. */
+const longestDescription = 1_000
 
 /** The name under which an ontology file is stored, or a refusal. */
 export function ontologyFileName(sent: string): string {
@@ -29,6 +31,15 @@ export function usableName(sent: string, thing: "project" | "workspace" | "user"
   const name = sent.trim()
   checkName(name, thing)
   return name
+}
+
+/** What somebody says about a project or a workspace, or a refusal. */
+export function usableDescription(sent: string): string {
+  if (sent.length <= longestDescription) return sent
+  throw new Refusal(
+    "invalid",
+    `A description can have up to ${longestDescription.toLocaleString("en")} letters.`,
+  )
 }
 
 export function emailAddress(sent: string): string {

@@ -27,6 +27,9 @@ test("names of projects are unique in any letter case; changes survive a restart
   expect((await server.ask("PATCH", `/api/projects/${id}/rename`, { name: "WINE" })).status).toBe(409)
   await server.ask("PATCH", `/api/projects/${id}/rename`, { name: "PIZZA" })
   await server.ask("PATCH", `/api/projects/${id}`, { description: "Round" })
+  const tooLong = { description: "R".repeat(1_001) }
+  expect((await server.ask("PATCH", `/api/projects/${id}`, tooLong)).status).toBe(400)
+  expect((await server.ask("POST", "/api/projects", { name: "Long", ...tooLong })).status).toBe(400)
   await server.close()
 
   const restarted = await testServer({ dataFolder: server.dataFolder })

@@ -4,7 +4,7 @@ import { whyUnreadable } from "../disk/readRecord.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
 import { firstMembers, withMember, withRole } from "../projects/members.ts"
-import { usableName } from "../projects/names.ts"
+import { usableDescription, usableName } from "../projects/names.ts"
 import type { Project } from "../projects/Project.ts"
 import { desktopWorkspaceId, type User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
@@ -70,7 +70,7 @@ export function projectRoutes(router: Router, services: Services): void {
     const project = await projects.create({
       workspaceId,
       name: usableName(body.text("name"), "project"),
-      description: body.text("description", ""),
+      description: usableDescription(body.text("description", "")),
       ownerId: user.id,
       ...(desktopMode
         ? { visibility: "PRIVATE", members: [] }
@@ -85,7 +85,7 @@ export function projectRoutes(router: Router, services: Services): void {
 
   router.on("PATCH /api/projects/{projectId}", async ({ params, body, user }) => {
     access.require(projects.get(params.projectId), user, "describe")
-    const description = body.text("description")
+    const description = usableDescription(body.text("description"))
     return { project: answerFor(await projects.change(params.projectId, () => ({ description })), user) }
   })
 

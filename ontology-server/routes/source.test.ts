@@ -1,7 +1,8 @@
 import { mkdir, readdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { crc32 } from "node:zlib"
-import { expect, test } from "vitest"
+import { expect, onTestFinished, test } from "vitest"
+import { textRoom } from "../store/SourceTexts.ts"
 import { serverWith, testServer, uploadForm } from "../testServer.ts"
 
 const pets = `@prefix : <http://x.org/p#> .
@@ -288,6 +289,24 @@ test("shows pages of the same text, and a text put in its place until the next c
   expect(await source("turtle")).toMatchObject({ content: "# mine", cached: true })
   await save(content, "turtle")
   expect(await source("turtle")).toMatchObject({ content, cached: false })
+})
+
+test("what one account has put in the place of texts has a limit over all ontologies", async () => {
+  const { bytes } = textRoom
+  onTestFinished(() => void Object.assign(textRoom, { bytes }))
+  const server = await testServer()
+  const ontology = "Ontology(<http://x.org/>)"
+  const { id, fileIds } = await server.project("Texts", { "a.ofn": ontology, "b.ofn": ontology })
+  const isMine = async (fileId: string) =>
+    (await server.ask("GET", `/api/ontology/${id}--${fileId}/content?format=functional`)).body.cached
+  textRoom.bytes = 1_500
+  for (const fileId of fileIds) {
+    const text = { content: `# ${"m".repeat(1_000)}`, format: "functional" }
+    await server.ask("POST", `/api/ontology/${id}--${fileId}/code-view-cache`, text)
+    expect(await isMine(fileId)).toBe(true)
+  }
+  await expect.poll(() => isMine(fileIds[0]!)).toBe(false)
+  expect(await isMine(fileIds[1]!)).toBe(true)
 })
 
 test.each(["turtle", "rdfxml", "ntriples", "owlxml", "manchester", "functional", "jsonld"])(

@@ -4,7 +4,7 @@ import type { Invitation, Workspace } from "../accounts/AccountStore.ts"
 import { deleteWorkspace, handOverWorkspace, leaveWorkspace } from "../accounts/workspaceChanges.ts"
 import type { Router } from "../http/Router.ts"
 import { sameEmail } from "../projects/Access.ts"
-import { usableName } from "../projects/names.ts"
+import { usableDescription, usableName } from "../projects/names.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
@@ -74,7 +74,8 @@ export function workspaceRoutes(router: Router, services: Services): void {
 
   router.on("POST /api/workspaces", async ({ body, user }) => {
     const name = usableName(body.text("name"), "workspace")
-    return { workspace: answerFor(await workspaces.create(name, body.text("description", ""), user), user) }
+    const description = usableDescription(body.text("description", ""))
+    return { workspace: answerFor(await workspaces.create(name, description, user), user) }
   })
 
   router.on("GET /api/workspaces/{workspaceId}", ({ params, user }) => {

@@ -56,8 +56,11 @@ export class SourceText {
   }
 }
 
-/** The texts of one ontology and its drafts may take this much; older ones are written again when they are asked for. */
-const mostBytes = 256 * 1024 * 1024
+/**
+ * The texts of one ontology and its drafts may take this much; older ones are written again when they are asked for. So may what one
+ * account has put in their place, whatever ontologies it belongs to.
+ */
+export const textRoom = { bytes: 256 * 1024 * 1024 }
 
 interface Texts {
   /** In which the source view was last shown. */
@@ -79,6 +82,8 @@ interface Replacement {
 /** The texts of open ontologies as they are now. Each is written once for a version and format. */
 export class SourceTexts {
   readonly #texts = new WeakMap<OpenOntology, Texts>()
+  /** By account, in all ontologies; the oldest comes first. */
+  readonly #replacements = new Map<string, readonly WeakRef<Replacement>[]>()
   /** Those of an ontology and its drafts, which share a table, with what drops them; the oldest comes first. */
   readonly #kept = new WeakMap<AxiomTable, Map<Promise<SourceText>, () => void>>()
 
@@ -119,6 +124,7 @@ export class SourceTexts {
     const { texts, added } = replacement
     const known = texts.get(format)
     if (known) return known
+    if (added.length === 0) return this.written(open, format)
     const text = this.#writeWith(open, format, added)
     texts.set(format, text)
     text.catch(() => texts.delete(format))
@@ -139,8 +145,12 @@ export class SourceTexts {
     added: readonly Axiom[] = [],
   ): void {
     this.add(open, userId, added)
-    const text = SourceText.of(content, open.sourceVersion, true)
-    this.#replacementOf(open, userId)?.texts.set(format, text)
+    const replacement = this.#replacementOf(open, userId)!
+    replacement.texts.set(format, SourceText.of(content, open.sourceVersion, true))
+    const others = (this.#replacements.get(userId) ?? []).filter(each => each.deref())
+    const own = [...others, new WeakRef(replacement)]
+    this.#replacements.set(userId, own)
+    void dropReplaced(own)
   }
 
   /** Until then, all texts that the user gets say this beyond the ontology. */
@@ -204,11 +214,20 @@ export class SourceTexts {
   }
 }
 
+async function dropReplaced(own: readonly WeakRef<Replacement>[]): Promise<void> {
+  let size = 0
+  for (const [index, each] of own.toReversed().entries()) {
+    const texts = each.deref()?.texts ?? new Map<OntologyFormat, Promise<SourceText>>()
+    for (const text of texts.values()) size += (await text.catch(() => undefined))?.bytes.length ?? 0
+    if (index > 0 && size > textRoom.bytes) texts.clear()
+  }
+}
+
 async function dropOldest(kept: ReadonlyMap<Promise<SourceText>, () => void>): Promise<void> {
   let size = 0
   for (const [index, [text, drop]] of [...kept].reverse().entries()) {
     size += (await text.catch(() => undefined))?.bytes.length ?? 0
     // Whoever reads on in a very large one would else wait for each page.
-    if (index > 0 && size > mostBytes) drop()
+    if (index > 0 && size > textRoom.bytes) drop()
   }
 }
