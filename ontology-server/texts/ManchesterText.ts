@@ -226,7 +226,8 @@ export class ManchesterText implements BlockText {
 
   #mentioning(names: ReadonlySet<Iri>): number[] {
     const { starts, ends } = this.frames
-    return mentioning(this.bytes, starts, ends, names).filter(index =>
+    const shortened = [...this.#scope.declared.values()]
+    return mentioning(this.bytes, starts, ends, names, shortened).filter(index =>
       tokensIn(this.bytes, starts[index]!, ends[index]!).some(({ text }) =>
         names.has(this.resolve(text) ?? ""),
       ),

@@ -166,7 +166,9 @@ export class RdfXmlIndex {
   }
 
   mentioning(names: ReadonlySet<Iri>): number[] {
-    return mentioning(this.bytes, this.elements.starts, this.elements.ends, names)
+    const { starts, ends } = this.elements
+    const shortened = [...this.declared.values(), ...this.entities.values]
+    return mentioning(this.bytes, starts, ends, names, shortened)
   }
 
   lastAbout(isWanted: (name: Iri) => boolean): number {

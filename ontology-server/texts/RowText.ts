@@ -52,8 +52,12 @@ export interface RowFormat {
   readonly joinComments?: (space: string) => string
   /** Whom a comment names, when it says nothing else. */
   readonly titleIn: (comment: string) => Iri | undefined
-  /** The same comment for another thing, or for the same thing when that is renamed: then it keeps its label. */
-  readonly titleLike: (comment: string, name: Iri, isRenamed?: boolean) => string
+  /** The same comment for a thing with another name, whose label it may show as well. */
+  readonly titleLike: (comment: string, name: Iri, label: string | undefined) => string
+  /** The same when the thing was only renamed: it keeps its label. */
+  readonly renamedTitle: (comment: string, name: Iri) => string
+  /** Beginnings of names for which the text has something shorter. */
+  readonly shortened: readonly string[]
   /** Where a first prefix may be declared. */
   readonly firstPrefix: number
 }
@@ -120,7 +124,7 @@ export class RowText implements BlockText {
   }
 
   rename(names: ReadonlyMap<Iri, Iri>): TextEdit[] {
-    const { rows, namesIn, titleIn, titleLike } = this.format
+    const { rows, namesIn, titleIn, renamedTitle } = this.format
     const nameFor = (title: string) => names.get(titleIn(title) ?? "")
     const renameIn = ({ start, end }: TextRange) =>
       namesIn(start, end).flatMap(({ start, end, iri, rename }) => {
@@ -132,7 +136,7 @@ export class RowText implements BlockText {
         rows.starts[index]!,
         this.spaceBefore(index),
         line => nameFor(line) !== undefined,
-        title => titleLike(title, nameFor(title)!, true),
+        title => renamedTitle(title, nameFor(title)!),
       ),
       ...renameIn(this.rangeOf(index)),
     ])
@@ -236,8 +240,9 @@ export class RowText implements BlockText {
   #rowsWith(names: ReadonlySet<Iri>): readonly number[] {
     const key = [...names].join(" ")
     if (this.#found?.key === key) return this.#found.rows
+    const { shortened } = this.format
     const { starts, ends } = this.format.rows
-    const rows = mentioning(this.bytes, starts, ends, names).filter(index =>
+    const rows = mentioning(this.bytes, starts, ends, names, shortened).filter(index =>
       this.format.namesIn(starts[index]!, ends[index]!).some(({ iri }) => names.has(iri)),
     )
     if (names.size > 0) this.#found = { key, rows }

@@ -181,8 +181,11 @@ export class TurtleIndex {
   /** Where these names stand, however they are written. */
   places(names: ReadonlySet<Iri>): NamePlace[] {
     const isLikely = this.#endings.of(names)
-    const { starts, ends } = this.#statements
-    const likely = this.#hasEscapes ? [...starts.keys()] : mentioning(this.bytes, starts, ends, names)
+    const { starts, ends, scopes } = this.#statements
+    const shortened = scopes.flatMap(({ declared }) => [...declared.values()])
+    const likely = this.#hasEscapes
+      ? [...starts.keys()]
+      : mentioning(this.bytes, starts, ends, names, shortened)
     return likely.flatMap(index => this.namesIn(index, isLikely)).filter(({ iri }) => names.has(iri))
   }
 

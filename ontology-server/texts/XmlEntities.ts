@@ -12,6 +12,10 @@ export class XmlEntities {
     this.#declared = declaredEntities(prolog)
   }
 
+  get values(): readonly string[] {
+    return [...this.#declared.values()].map(value => this.resolve(value))
+  }
+
   resolve(text: string, depth = 0): string {
     if (!text.includes("&") || depth > 9) return text
     return text.replace(

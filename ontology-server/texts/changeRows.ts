@@ -1,7 +1,8 @@
-import type { AxiomOf, AxiomType, Iri } from "../owl/axioms.ts"
+import type { Axiom, AxiomOf, AxiomType, Iri } from "../owl/axioms.ts"
 import { entityBlocks, subjectIn, topicOf } from "../owl/entityBlocks.ts"
 import { Ontology } from "../owl/Ontology.ts"
-import { type CommentStyle, ownCommentStart, rangeWithComments } from "./comments.ts"
+import { rdfs } from "../owl/vocabulary.ts"
+import { type CommentStyle, ownCommentStart, rangeWithComments, renameTitle } from "./comments.ts"
 import { isDeclared } from "./isDeclared.ts"
 import { addTo } from "./mentioning.ts"
 import { areTooMany, neighboursOf } from "./neighboursOf.ts"
@@ -11,6 +12,18 @@ import { type TextEdit, textEdit } from "./TextEdit.ts"
 
 const nothing: ReadonlySet<number> = new Set()
 const inHead: readonly AxiomType[] = ["OntologyIri", "VersionIri"]
+/** So many neighbours are looked at for one of which the text says more than that it is there. */
+const mostTries = 20
+
+/** Where a new name comes in. */
+interface NewPlace {
+  /** Behind which row its declaration stands, where these have a list of their own; else -1. */
+  readonly declaration: number
+  /** Behind which row all else stands. */
+  readonly last: number
+  /** What comes in front of the next one there. */
+  readonly gap: string
+}
 
 /** The edits that make a text of rows say what the ontology says; `rows` are those that the difference may be about. */
 export function changeRows(
@@ -34,14 +47,15 @@ export function changeRows(
   const edits: TextEdit[] = []
   /** New texts by the row behind which they come; -1 is the head. */
   const added = new Map<number, string[]>()
-  /** Behind which row those about a new name stand. */
-  const places = new Map<number, number>()
+  const places = new Map<number, NewPlace>()
+  let hasList: boolean | undefined
 
   const changed = [...surplus, ...missing].map(axiom => ontology.read(axiom))
   if (changed.some(({ type }) => inHead.includes(type))) changeHead()
   for (const axiom of changed) if (axiom.type === "Prefix") changePrefix(axiom)
   for (const axiom of inOrder(missing.filter(each => !said.has(each)))) put(axiom)
   for (const row of cut) cutRow(row)
+  edits.push(...followLabels())
   for (const [index, texts] of added)
     edits.push({
       at: index < 0 ? text.endOfTrail(text.endOfHead) : text.endOf(index),
@@ -71,34 +85,47 @@ export function changeRows(
     const subject = subjectIn(ontology, axiom)
     const like = lastOfTopic.get(topic) ?? (subject < 0 ? undefined : lastAbout.get(subject))
     const { type } = ontology.read(axiom)
-    if (like) addBehind(like.index, axiom)
-    else if (subject >= 0) putNew(subject, axiom)
+    const isOnlyDeclared = like !== undefined && text.isDeclaration(like.index) && isListed()
+    if (like && !isOnlyDeclared) addBehind(like.index, axiom)
+    else if (subject >= 0) putNew(subject, axiom, like?.index)
     else if (type === "Import") addBehind(-1, axiom)
     else addBehind((type === "OntologyAnnotation" ? all.headerCount : all.starts.length) - 1, axiom)
   }
 
   /** The first axioms about a name stand behind those about its siblings, else behind its kind. */
-  function putNew(subject: number, axiom: number): void {
-    const name = table.nameAt(subject)
-    const place = places.get(subject)
-    const declaration = declarationNear(name)
-    const neighbour = declaration < 0 ? "" : text.declaredIn(declaration)
-    const about = declaration < 0 ? [] : rowsAbout(neighbour)
-    const last = about.at(-1)
-    // Some programs put all declarations first.
-    if (last !== undefined && !about.includes(declaration + 1) && isInList(declaration)) {
-      if (ontology.read(axiom).type === "Declaration") {
-        addBehind(declaration, axiom)
-        return
-      }
+  function putNew(subject: number, axiom: number, own?: number): void {
+    const known = places.get(subject)
+    const place = known ?? placeFor(table.nameAt(subject), own)
+    if (place.declaration >= 0 && ontology.read(axiom).type === "Declaration") {
+      places.set(subject, place)
+      addBehind(place.declaration, axiom)
+    } else {
+      places.set(subject, { ...place, gap: text.lineEnd })
+      addBehind(place.last, axiom, place.gap)
     }
-    places.set(subject, place ?? last ?? all.starts.length - 1)
-    if (place !== undefined || last === undefined) addBehind(place ?? all.starts.length - 1, axiom)
-    else {
+  }
+
+  /** `own` is the row that declares the name when nothing else is said of it. */
+  function placeFor(name: Iri, own = -1): NewPlace {
+    const end = all.starts.length - 1
+    const declaration = own < 0 ? declarationNear(name) : own
+    if (declaration < 0) return { declaration, last: end, gap: text.lineEnd }
+    const behind = (neighbour: number) => {
+      if (neighbour === own) return { last: own, gap: text.lineEnd }
+      const named = text.declaredIn(neighbour)
+      const about = rowsAbout(named)
+      const last = about.at(-1) ?? end
       let first = last
       while (about.includes(first - 1)) first--
-      addBehind(last, axiom, gapLike(first, neighbour, name))
+      return { last, gap: gapLike(first, named, name) }
     }
+    if (!isListed()) return { declaration: -1, ...behind(declaration) }
+    let tries = 0
+    const isDescribed = (index: number) => rowsAbout(text.declaredIn(index)).length > 1
+    const described = declarationNear(name, index => ++tries > mostTries || isDescribed(index))
+    return described >= 0 && tries <= mostTries
+      ? { declaration, ...behind(described) }
+      : { declaration, last: end, gap: text.lineEnd.repeat(2) }
   }
 
   function rowsAbout(name: Iri): number[] {
@@ -106,19 +133,20 @@ export function changeRows(
     return rows.flatMap(row => (subjectIn(ontology, row.axiom) === table.findName(name) ? [row.index] : []))
   }
 
-  /** Whether another declaration stands in the line above or below. */
-  function isInList(index: number): boolean {
-    const isNext = (each: number) => text.spaceBefore(each).split("\n").length === 2
-    return (
-      (text.isDeclaration(index + 1) && isNext(index + 1)) || (text.isDeclaration(index - 1) && isNext(index))
-    )
+  /** Some programs put all declarations first, others each in front of what is said about its name. */
+  function isListed(): boolean {
+    if (hasList !== undefined) return hasList
+    const declarations = Array.from(all.starts.keys()).filter(index => text.isDeclaration(index))
+    const listed = declarations.filter((index, place) => index === all.headerCount + place)
+    hasList = listed.length > 1 && listed.length > declarations.length / 2
+    return hasList
   }
 
-  function declarationNear(name: Iri): number {
+  function declarationNear(name: Iri, isWanted: (index: number) => boolean = () => true): number {
     if (areTooMany(missing.length, all.starts.length)) return -1
     for (const isNeighbour of neighboursOf(name, ontology))
       for (let index = all.starts.length - 1; index >= all.headerCount; index--)
-        if (text.isDeclaration(index) && isNeighbour(text.declaredIn(index))) return index
+        if (text.isDeclaration(index) && isNeighbour(text.declaredIn(index)) && isWanted(index)) return index
     return -1
   }
 
@@ -129,7 +157,42 @@ export function changeRows(
     const lines = /\s*$/.exec(space.slice(0, own))![0].split("\n").length - 1
     const gap = text.lineEnd.repeat(Math.max(lines, 1))
     const title = space.slice(own).split("\n").find(styleFor(neighbour).names)
-    return title === undefined ? gap : gap + format.titleLike(title.trimEnd(), name) + text.lineEnd.repeat(2)
+    return title === undefined
+      ? gap
+      : gap + format.titleLike(title.trimEnd(), name, labelsOf(name)[0]) + text.lineEnd.repeat(2)
+  }
+
+  /** A title that shows the label of what stands below it goes on doing so. */
+  function followLabels(): TextEdit[] {
+    const relabelled = new Set(
+      changed.flatMap(axiom =>
+        axiom.type === "AnnotationAssertion" && axiom.property === rdfs("label") ? [axiom.subject] : [],
+      ),
+    )
+    return [...relabelled].flatMap(name => {
+      const subject = table.findName(name)
+      const labels = labelsOf(name)
+      const among = (axioms: readonly number[]) =>
+        axioms.flatMap(axiom => labelIn(ontology.read(axiom), name) ?? [])
+      const lost = among(surplus)
+      const isFirst = lost.length === 0 && labels.length === among(missing).length
+      const former = isFirst ? [undefined] : lost
+      const shown = (title: string) => former.some(label => format.titleLike(title, name, label) === title)
+      return rows
+        .filter(row => subjectIn(ontology, row.axiom) === subject)
+        .flatMap(row =>
+          renameTitle(
+            row.start,
+            text.spaceBefore(row.index),
+            title => styleFor(name).names(title) && shown(title.trimEnd()),
+            title => format.titleLike(title, name, labels[0]),
+          ),
+        )
+    })
+  }
+
+  function labelsOf(name: Iri): readonly string[] {
+    return ontology.find("AnnotationAssertion", "subject", name).flatMap(axiom => labelIn(axiom, name) ?? [])
   }
 
   function addBehind(index: number, axiom: number, gap = text.lineEnd): void {
@@ -183,4 +246,14 @@ export function changeRows(
       edits.push({ at: from, removed: text.text(from, to), added: "" })
     }
   }
+}
+
+/** The text of a label of this name. */
+function labelIn(axiom: Axiom, name: Iri): string | undefined {
+  return axiom.type === "AnnotationAssertion" &&
+    axiom.subject === name &&
+    axiom.property === rdfs("label") &&
+    typeof axiom.value !== "string"
+    ? axiom.value.value
+    : undefined
 }

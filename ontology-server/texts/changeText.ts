@@ -3,12 +3,14 @@ import { entityKinds, Ontology, type PackedOntology } from "../owl/Ontology.ts"
 import { bufferOn } from "../owl/ontologyTasks.ts"
 import { ontologyBytes } from "../owl/ontologyText.ts"
 import { tasksOf } from "../owl/runInThread.ts"
+import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { inSlices } from "../timeSlices.ts"
 import { EditedText } from "./EditedText.ts"
 import { findOnlyRename } from "./findRenames.ts"
 import { patchers } from "./patchers.ts"
 import { completeText, patchBlocks, patchText, split } from "./patchText.ts"
 import { namesIn, saysTheSame } from "./readBack.ts"
+import { parseWithComments } from "./readWithComments.ts"
 import { withRelativeLinks } from "./relativeLinks.ts"
 import type { BlockText } from "./TextBlock.ts"
 import type { TextEdit } from "./TextEdit.ts"
@@ -141,7 +143,7 @@ function isShort(text: Buffer, { size }: Ontology): boolean {
 
 interface LaidOutText {
   readonly text: Uint8Array
-  /** Most people will want to know: the old text looked otherwise. */
+  /** People will want to know: the old text looked otherwise, if only in its order. */
   readonly isUnlike: boolean
 }
 
@@ -157,23 +159,26 @@ export async function layOutText(
 }
 
 export function layOut(text: Buffer, format: OntologyFormat, ontology: Ontology): LaidOutText {
-  let now = withRelativeLinks(text, Buffer.from(ontologyBytes(ontology, format)), format)
-  try {
-    now = completeText(withTitles(text, now, format, ontology), format, ontology)
-  } catch (error) {
-    console.error("The comments of a text could not be kept:", error)
-  }
-  return { text: now, isUnlike: isUnlike(text, now) }
+  return { text: inOwnLayout(text, format, ontology), isUnlike: !isInOwnLayout(text, format) }
 }
 
-/** In bytes. Of longer texts the beginning tells it. */
-const longestCompared = 100_000_000
+function inOwnLayout(text: Buffer, format: OntologyFormat, ontology: Ontology): Buffer {
+  const now = withRelativeLinks(text, Buffer.from(ontologyBytes(ontology, format)), format)
+  try {
+    return completeText(withTitles(text, now, format, ontology), format, ontology)
+  } catch (error) {
+    console.error("The comments of a text could not be kept:", error)
+    return now
+  }
+}
 
-/** Whether many lines are gone. */
-function isUnlike(text: Buffer, now: Buffer): boolean {
-  const lines = text.toString("latin1", 0, longestCompared).split("\n")
-  const kept = new Set(now.toString("latin1", 0, longestCompared).split("\n"))
-  return lines.filter(line => !kept.has(line)).length > 10 + lines.length / 10
+function isInOwnLayout(text: Buffer, format: OntologyFormat): boolean {
+  try {
+    return inOwnLayout(text, format, parseWithComments(text, format).ontology).equals(text)
+  } catch (error) {
+    if (error instanceof SyntaxFault) return false
+    throw error
+  }
 }
 
 /** Whether a text says what the ontology says at the moment of the call. */

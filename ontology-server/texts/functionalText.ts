@@ -1,4 +1,4 @@
-import type { Axiom } from "../owl/axioms.ts"
+import type { Axiom, Iri } from "../owl/axioms.ts"
 import { readFunctional } from "../owl/readFunctional.ts"
 import { functionalWriter } from "../owl/writeFunctional.ts"
 import { functionalSigns } from "./commentSigns.ts"
@@ -49,10 +49,12 @@ export const openFunctional: TextPatcher = function* (bytes) {
 }
 
 function functionalFormat(bytes: Buffer, rows: Rows, scope: NameScope, firstPrefix: number): RowFormat {
+  const nameLike = (old: string, iri: Iri) => (old.startsWith("<") ? `<${iri}>` : scope.nameOf(iri))
   const writer = functionalWriter({ shorten: iri => scope.shortNameOf(iri) })
   const prefixes = [...scope.declared].map(([prefix, iri]) => `Prefix(${prefix}:=<${iri}>)\n`).join("")
   return {
     rows,
+    shortened: [...scope.declared.values()],
     firstPrefix,
     declaration: "Declaration(",
     document: text => Buffer.concat([Buffer.from(`${prefixes}Ontology(\n`), text, Buffer.from(")")]),
@@ -79,11 +81,15 @@ function functionalFormat(bytes: Buffer, rows: Rows, scope: NameScope, firstPref
       const found = title.exec(comment.trim())?.[1]
       return found === undefined ? undefined : scope.resolve(bytesOf(found))
     },
-    titleLike(comment, iri, isRenamed) {
-      const [, old = "", label] = title.exec(comment.trim())!
-      const named = old.startsWith("<") ? `<${iri}>` : scope.nameOf(iri)
-      if (isRenamed) return comment.replaceAll(old, () => named)
-      return comment.slice(0, comment.indexOf(old)) + named + (label === undefined ? "" : ` (${named})`)
+    titleLike(comment, iri, label) {
+      const [, old = "", shown] = title.exec(comment.trim())!
+      const named = nameLike(old, iri)
+      const now = label?.replace(/\s+/g, " ").trim() || named
+      return comment.slice(0, comment.indexOf(old)) + named + (shown === undefined ? "" : ` (${now})`)
+    },
+    renamedTitle(comment, iri) {
+      const [, old = ""] = title.exec(comment.trim())!
+      return comment.replaceAll(old, () => nameLike(old, iri))
     },
   }
 }

@@ -31,17 +31,24 @@ export function firstAbove(numbers: ArrayLike<number>, wanted: number): number {
 /** The text is searched for each name: to look at all blocks is quicker for more of them. */
 export const mostNames = 1_000
 
-/** The blocks that hold the last part of one of these names, which nearly every way to write them has. */
+/**
+ * The blocks that hold the last part of one of these names, which nearly every way to write them has. What a text has short words for, such
+ * as its prefixes, stands in `shortened`.
+ */
 export function mentioning(
   bytes: Buffer,
   starts: readonly number[],
   ends: readonly number[],
   names: ReadonlySet<Iri>,
+  shortened: readonly string[],
 ): number[] {
   if (names.size > mostNames) return [...starts.keys()]
   const found = new Set<number>()
   for (const name of names) {
-    const ending = Buffer.from(/[^#/:]*$/.exec(name)![0])
+    const beginnings = shortened.filter(beginning => name.startsWith(beginning))
+    const ending = Buffer.from(
+      name.slice(Math.max(/[^#/:]*$/.exec(name)!.index, ...beginnings.map(({ length }) => length))),
+    )
     // Other letters may be written in several ways.
     if (!/^\w+$/.test(ending.toString())) return [...starts.keys()]
     for (let place = bytes.indexOf(ending); place >= 0; ) {

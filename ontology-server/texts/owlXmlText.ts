@@ -90,6 +90,7 @@ function owlXmlFormat(
 
   return {
     rows,
+    shortened: [...scope.declared.values(), ...entities.values],
     firstPrefix: rows.head.end,
     declaration: "<Declaration>",
     document: text => Buffer.concat([...head, Buffer.from("\n"), text, Buffer.from(`</${rootName}>`)]),
@@ -146,8 +147,13 @@ function owlXmlFormat(
     isComment: xmlComments.isComment,
     joinComments: xmlComments.joined,
     titleIn: comment => (xmlComments.isComment(comment) ? xmlComments.textOf(comment) : undefined),
-    titleLike: (comment, iri) => comment.replace(xmlComments.textOf(comment), () => elementText(iri)),
+    titleLike: titleFor,
+    renamedTitle: titleFor,
   }
+}
+
+function titleFor(comment: string, iri: Iri): string {
+  return comment.replace(xmlComments.textOf(comment), () => elementText(iri))
 }
 
 function withAttribute(tag: string, name: string, value: string | undefined): string {

@@ -599,6 +599,110 @@ test.each<
   expect(patchedLike(expected, text, format, change)).toBe(expected)
 })
 
+const term = (id: string): Iri => `http://x.org/obo/GO_${id}`
+test.each<[OntologyFormat, text: string]>([
+  [
+    "turtle",
+    `@prefix GO: <http://x.org/obo/GO_> .
+@prefix owl: <http://www.w3.org/2002/07/owl#> .
+@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+GO:02 a owl:Class ; rdfs:label "cell" .
+GO:01 a owl:Class ; rdfs:subClassOf GO:02 .
+`,
+  ],
+  [
+    "manchester",
+    `Prefix: GO: <http://x.org/obo/GO_>
+Prefix: rdfs: <http://www.w3.org/2000/01/rdf-schema#>
+Ontology:
+Class: GO:02
+  Annotations: rdfs:label "cell"
+Class: GO:01
+  SubClassOf: GO:02
+`,
+  ],
+  [
+    "functional",
+    `Prefix(GO:=<http://x.org/obo/GO_>)
+Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)
+Ontology(
+Declaration(Class(GO:02))
+AnnotationAssertion(rdfs:label GO:02 "cell")
+Declaration(Class(GO:01))
+SubClassOf(GO:01 GO:02)
+)
+`,
+  ],
+  [
+    "owlxml",
+    `<Ontology xmlns="http://www.w3.org/2002/07/owl#">
+  <Prefix name="GO" IRI="http://x.org/obo/GO_"/>
+  <Prefix name="rdfs" IRI="http://www.w3.org/2000/01/rdf-schema#"/>
+  <Declaration><Class abbreviatedIRI="GO:02"/></Declaration>
+  <AnnotationAssertion><AnnotationProperty abbreviatedIRI="rdfs:label"/><AbbreviatedIRI>GO:02</AbbreviatedIRI><Literal>cell</Literal></AnnotationAssertion>
+  <Declaration><Class abbreviatedIRI="GO:01"/></Declaration>
+  <SubClassOf><Class abbreviatedIRI="GO:01"/><Class abbreviatedIRI="GO:02"/></SubClassOf>
+</Ontology>
+`,
+  ],
+  [
+    "rdfxml",
+    `<!DOCTYPE rdf:RDF [ <!ENTITY GO "http://x.org/obo/GO_"> ]>
+<rdf:RDF xmlns:owl="http://www.w3.org/2002/07/owl#" xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"
+  xmlns:rdfs="http://www.w3.org/2000/01/rdf-schema#">
+  <owl:Class rdf:about="&GO;02"><rdfs:label>cell</rdfs:label></owl:Class>
+  <owl:Class rdf:about="&GO;01"><rdfs:subClassOf rdf:resource="&GO;02"/></owl:Class>
+</rdf:RDF>
+`,
+  ],
+])("%s: names that begin with the end of a prefix are edited and renamed in place", (format, text) => {
+  const labelled = (value: string): Axiom => ({
+    type: "AnnotationAssertion",
+    property: "http://www.w3.org/2000/01/rdf-schema#label",
+    subject: term("02"),
+    value: { value },
+  })
+  const relabel: Change = () => ({ removed: [labelled("cell")], added: [labelled("nucleus")] })
+  expect(patched(text, format, relabel)).toBe(text.replace("cell", "nucleus"))
+  const rename: Change = ontology => {
+    const removed = ontology.naming(term("02"))
+    return { removed, added: JSON.parse(JSON.stringify(removed).replaceAll(term("02"), term("03"))) }
+  }
+  expect(patched(text, format, rename)).toBe(text.replace(/(?<=GO[:;])02/g, "03"))
+})
+
+test("functional: where declarations have a list of their own, all else stands below a title with the label", () => {
+  const text = `Prefix(:=<http://x.org/#>)
+Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)
+Ontology(<http://x.org/>
+
+Declaration(Class(:Food))
+Declaration(Class(:Pizza))
+Declaration(Class(:Zest))
+
+# Class: :Pizza (pizza)
+
+AnnotationAssertion(rdfs:label :Pizza "pizza")
+SubClassOf(:Pizza :Food)
+
+)
+`
+  const expected = (declared: string, told: string) =>
+    text.replace(":Zest))\n", `:Zest))\n${declared}`).replace(":Food)\n", `:Food)\n${told}`)
+  const below = { type: "SubClassOf", subClass: x("Pie"), superClass: x("Zest") } as const
+  expect(patched(text, "functional", () => ({ added: [isClass("Pie"), label("Pie", "pie"), below] }))).toBe(
+    expected(
+      "Declaration(Class(:Pie))\n",
+      '\n# Class: :Pie (pie)\n\nAnnotationAssertion(rdfs:label :Pie "pie")\nSubClassOf(:Pie :Zest)\n',
+    ),
+  )
+  expect(patched(text, "functional", () => ({ added: [label("Zest", "zest")] }))).toBe(
+    expected("", '\n# Class: :Zest (zest)\n\nAnnotationAssertion(rdfs:label :Zest "zest")\n'),
+  )
+  const relabel: Change = () => ({ removed: [label("Pizza", "pizza")], added: [label("Pizza", "flat pie")] })
+  expect(patched(text, "functional", relabel)).toBe(text.replaceAll("pizza", "flat pie"))
+})
+
 test("JSON-LD: texts below their languages and lists stay in the words of their context", () => {
   const text = `{
   "@context": {
