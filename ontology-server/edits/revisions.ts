@@ -55,7 +55,9 @@ function revise(
     return text === "" ? [] : [{ ...axiom, text }]
   }
   const added = difference.added.filter(isKept).flatMap(written)
-  const removed = difference.removed.filter(isKept)
+  // N-Triples have no prefixes: those that write them elsewhere take none away.
+  const isTaken = ({ type }: Axiom) => type !== "Prefix" || format !== "ntriples" || format === stored
+  const removed = difference.removed.filter(isKept).filter(isTaken)
   const changes = { added: axiomFormats.includes(stored) ? added : added.flatMap(inPairs), removed }
   return {
     changes: areMany(changes) ? atOnce(packChanges(changes)) : changes,

@@ -324,6 +324,11 @@ test.each([
     ),
     [`label(A "<rdfs:b xmlns:rdfs="${rdfs("")}">"a"</rdfs:b>"^^XMLLiteral)`],
   ],
+  [
+    "a prefix of Manchester syntax that is declared as in functional syntax",
+    'Prefix: ex:=<http://x.org/#>\nOntology:\nClass: ex:A\n Annotations: rdfs:label "a"',
+    ['label(A "a")'],
+  ],
   ["two halves of a letter", `${prefixes}:A :b "\\uD83D\\uDE00" .`, ['b(A "😀")']],
   [
     "a key without a meaning, and all below it",

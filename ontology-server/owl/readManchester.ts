@@ -66,6 +66,8 @@ export function readManchester(text: string | Buffer, address = "", ontology = n
 
   while (skipWord("Prefix:")) {
     const prefix = tokens.take("word", "a prefix").replace(/:$/, "")
+    // As in functional syntax.
+    tokens.skip("=")
     prefixes.set(prefix, tokens.take("iri", "an IRI"))
   }
   prefixes.addTo(ontology)

@@ -55,6 +55,13 @@ test("a text that declares another prefix stays as it was typed", async () => {
   expect((await source("turtle")).content).toBe(typed)
 })
 
+test("N-Triples from elsewhere, which have no prefixes, take none away", async () => {
+  const { source, save } = await serverWithPets()
+  const { content } = await source("ntriples")
+  await save(content.replace(/^#.*\n/gm, "").replace('"Cat"', '"Tom"'), "ntriples")
+  expect((await source("turtle")).content).toBe(pets.replace('"Cat"', '"Tom"'))
+})
+
 test.each([
   ["turtle", "ttl"],
   ["rdfxml", "rdf"],

@@ -133,7 +133,7 @@ export class ManchesterText implements BlockText {
 
   prefixAt(index: number): readonly [prefix: string, namespace: string] | undefined {
     const { start, end } = this.rangeOf(index)
-    const found = /^Prefix:\s*([^\s:]*):?\s*<([^>]*)>/.exec(this.bytes.toString("utf8", start, end))
+    const found = /^Prefix:\s*([^\s:]*):?\s*=?\s*<([^>]*)>/.exec(this.bytes.toString("utf8", start, end))
     return found ? [found[1]!, found[2]!] : undefined
   }
 

@@ -164,35 +164,34 @@ export function changeRows(
 
   /** A title that shows the label of what stands below it goes on doing so. */
   function followLabels(): TextEdit[] {
-    const relabelled = new Set(
-      changed.flatMap(axiom =>
-        axiom.type === "AnnotationAssertion" && axiom.property === rdfs("label") ? [axiom.subject] : [],
-      ),
-    )
-    return [...relabelled].flatMap(name => {
-      const subject = table.findName(name)
+    const relabelled = new Map<Iri, { readonly lost: string[]; readonly come: string[] }>()
+    for (const axiom of changed) {
+      const label = labelIn(axiom)
+      if (label === undefined || axiom.type !== "AnnotationAssertion") continue
+      const known = relabelled.get(axiom.subject) ?? { lost: [], come: [] }
+      relabelled.set(axiom.subject, known)
+      known[ontology.has(axiom) ? "come" : "lost"].push(label)
+    }
+    if (relabelled.size === 0) return []
+    return rows.flatMap(row => {
+      const subject = subjectIn(ontology, row.axiom)
+      const name = subject < 0 ? "" : table.nameAt(subject)
+      const known = relabelled.get(name)
+      if (!known) return []
       const labels = labelsOf(name)
-      const among = (axioms: readonly number[]) =>
-        axioms.flatMap(axiom => labelIn(ontology.read(axiom), name) ?? [])
-      const lost = among(surplus)
-      const isFirst = lost.length === 0 && labels.length === among(missing).length
-      const former = isFirst ? [undefined] : lost
-      const shown = (title: string) => former.some(label => format.titleLike(title, name, label) === title)
-      return rows
-        .filter(row => subjectIn(ontology, row.axiom) === subject)
-        .flatMap(row =>
-          renameTitle(
-            row.start,
-            text.spaceBefore(row.index),
-            title => styleFor(name).names(title) && shown(title.trimEnd()),
-            title => format.titleLike(title, name, labels[0]),
-          ),
-        )
+      const isFirst = known.lost.length === 0 && known.come.length === labels.length
+      const former = isFirst ? [undefined] : known.lost
+      const isShown = (title: string) =>
+        styleFor(name).names(title) &&
+        former.some(label => format.titleLike(title.trimEnd(), name, label) === title.trimEnd())
+      return renameTitle(row.start, text.spaceBefore(row.index), isShown, title =>
+        format.titleLike(title, name, labels[0]),
+      )
     })
   }
 
   function labelsOf(name: Iri): readonly string[] {
-    return ontology.find("AnnotationAssertion", "subject", name).flatMap(axiom => labelIn(axiom, name) ?? [])
+    return ontology.find("AnnotationAssertion", "subject", name).flatMap(axiom => labelIn(axiom) ?? [])
   }
 
   function addBehind(index: number, axiom: number, gap = text.lineEnd): void {
@@ -248,10 +247,8 @@ export function changeRows(
   }
 }
 
-/** The text of a label of this name. */
-function labelIn(axiom: Axiom, name: Iri): string | undefined {
+function labelIn(axiom: Axiom): string | undefined {
   return axiom.type === "AnnotationAssertion" &&
-    axiom.subject === name &&
     axiom.property === rdfs("label") &&
     typeof axiom.value !== "string"
     ? axiom.value.value

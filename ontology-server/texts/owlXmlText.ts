@@ -88,6 +88,31 @@ function owlXmlFormat(
     return name === "IRI" ? `<IRI>${value}</IRI>` : `<AbbreviatedIRI>${value}</AbbreviatedIRI>`
   }
 
+  const iriOf = (name: string, written: string) => {
+    const value = entities.resolve(Buffer.from(written, "latin1").toString().trim())
+    return /^abb/i.test(name) ? scope.resolve(value) : resolve(value)
+  }
+  /** In a text with a letter for each byte, whose first one has this place. */
+  const namesOf = (text: string, from = 0): NamePlace[] => {
+    const names: NamePlace[] = []
+    for (const { 0: whole, 1: element, 2: value = "", index } of text.matchAll(tag)) {
+      const place = { start: from + index, end: from + index + whole.length }
+      if (element) names.push({ ...place, iri: iriOf(element, value) ?? "", rename: elementOf })
+      else if (!whole.startsWith("<!"))
+        for (const { 0: attribute, 1: name = "", 2: one, 3: other, index: at } of whole.matchAll(
+          nameAttribute,
+        ))
+          names.push({
+            start: place.start + at,
+            end: place.start + at + attribute.length,
+            iri: iriOf(name, one ?? other ?? "") ?? "",
+            rename: iri =>
+              /^(?:datatypeIRI|facet)$/.test(name) ? `${name}="${attributeText(iri)}"` : attributeOf(iri),
+          })
+    }
+    return names
+  }
+
   return {
     rows,
     shortened: [...scope.declared.values(), ...entities.values],
@@ -95,30 +120,7 @@ function owlXmlFormat(
     declaration: "<Declaration>",
     document: text => Buffer.concat([...head, Buffer.from("\n"), text, Buffer.from(`</${rootName}>`)]),
     read: (text, ontology) => readOwlXml(text, "", ontology),
-    namesIn(start, end) {
-      const names: NamePlace[] = []
-      const text = bytes.toString("latin1", start, end)
-      const iriOf = (name: string, written: string) => {
-        const value = entities.resolve(Buffer.from(written, "latin1").toString().trim())
-        return /^abb/i.test(name) ? scope.resolve(value) : resolve(value)
-      }
-      for (const { 0: whole, 1: element, 2: value = "", index } of text.matchAll(tag)) {
-        const place = { start: start + index, end: start + index + whole.length }
-        if (element) names.push({ ...place, iri: iriOf(element, value) ?? "", rename: elementOf })
-        else if (!whole.startsWith("<!"))
-          for (const { 0: attribute, 1: name = "", 2: one, 3: other, index: at } of whole.matchAll(
-            nameAttribute,
-          ))
-            names.push({
-              start: place.start + at,
-              end: place.start + at + attribute.length,
-              iri: iriOf(name, one ?? other ?? "") ?? "",
-              rename: iri =>
-                /^(?:datatypeIRI|facet)$/.test(name) ? `${name}="${attributeText(iri)}"` : attributeOf(iri),
-            })
-      }
-      return names
-    },
+    namesIn: (start, end) => namesOf(bytes.toString("latin1", start, end), start),
     write: (axiom, indent) =>
       axiomElement(axiom)
         .map(line => line.replace(/^(?: {4})+/, spaces => step.repeat(spaces.length / 4)))
@@ -132,7 +134,20 @@ function owlXmlFormat(
               : attributeOf(entities.resolve(attribute))
           },
         ),
-    edit: editTags,
+    edit(old, now, lineEnd) {
+      // A name that is the same may be written in another way.
+      const [before, after] = [old, now].map(text => Buffer.from(text).toString("latin1")) as [string, string]
+      const former = new Map(
+        namesOf(before).map(({ iri, rename, start, end }) => [rename(iri), before.slice(start, end)]),
+      )
+      let same = ""
+      let place = 0
+      for (const { iri, rename, start, end } of namesOf(after)) {
+        same += after.slice(place, start) + (former.get(rename(iri)) ?? after.slice(start, end))
+        place = end
+      }
+      return editTags(old, Buffer.from(same + after.slice(place), "latin1").toString(), lineEnd)
+    },
     writeHead(iri, version) {
       const tag = bytes.toString("utf8", rows.head.start, rows.head.end)
       const names = { ontologyIRI: iri, versionIRI: version }

@@ -432,6 +432,22 @@ test.each<
     "<IRI>#Pizza</IRI><Literal>Pie</Literal>",
   ],
   [
+    "an edited value beside names with entities",
+    "owlxml",
+    owlXml.replace('abbreviatedIRI="rdfs:label"', 'IRI="&x;label"'),
+    () => {
+      const labelled = (value: string): Axiom => ({
+        type: "AnnotationAssertion",
+        property: "http://x.org/label",
+        subject: x("Pizza"),
+        value: { value },
+      })
+      return { removed: [labelled("Pizza")], added: [labelled("Pie")] }
+    },
+    "<Literal>Pizza</Literal>",
+    "<Literal>Pie</Literal>",
+  ],
+  [
     "a value with its comments",
     "owlxml",
     owlXml,
@@ -581,6 +597,23 @@ test.each<
     () => ({ added: [oboClass(3), { type: "SubClassOf", subClass: clouds(3), superClass: clouds(1) }] }),
     "cloud\n\n! [Term]",
     "cloud\n\n[Term]\nid: CLOUD:3\nis_a: CLOUD:1 ! cloud\n\n! [Term]",
+  ],
+  [
+    "the term that has replaced one",
+    "obo",
+    oboText,
+    () => ({
+      added: [
+        {
+          type: "AnnotationAssertion",
+          property: "http://purl.obolibrary.org/obo/IAO_0100001",
+          subject: clouds(2),
+          value: clouds(1),
+        },
+      ],
+    }),
+    "is_a: CLOUD:1 ! cloud\n",
+    "is_a: CLOUD:1 ! cloud\nreplaced_by: CLOUD:1\n",
   ],
   [
     "a deleted class",

@@ -38,7 +38,7 @@ const declaredHere = " # for citations"
 
 const declared: Readonly<Record<StatementFormat, RegExp | undefined>> = {
   turtle: /^\s*@?prefix\s+([\w-]*):\s*<([^>]*)>/gim,
-  manchester: /^\s*Prefix:\s*([\w-]*):\s*<([^>]*)>/gm,
+  manchester: /^\s*Prefix:\s*([\w-]*):\s*=?\s*<([^>]*)>/gm,
   functional: /^\s*Prefix\s*\(\s*([\w-]*):\s*=\s*<([^>]*)>/gm,
   rdfxml: /\sxmlns:([\w-]+)\s*=\s*["']([^"']*)["']/g,
   ntriples: undefined,

@@ -193,6 +193,8 @@ test("reads what people write by hand, and says where it cannot", () => {
   expect(fault("[Term]\nid: x\ndef: x")).toThrow(/quotes.*line 5/)
   expect(fault("[Term]\nid: x\nhello")).toThrow(/“name:”.*line 5/)
   expect(fault("[Term]\nid: x\nis_a: GO:1 soup")).toThrow(/“GO:1 soup” is no id.*line 5/)
+  for (const frame of ["[Term]", "[Instance]"])
+    expect(fault(`${frame}\nid: x\nrelationship: part_of`)).toThrow(/a relation and an id.*“part_of”.*line 5/)
   expect(fault("[Recipe]\nid: x")).toThrow(/“\[Recipe\]”.*line 3/)
   expect(fault('[Term]\nid: x\nsynonym: "y" BROADER []')).toThrow(/“BROADER” is none of EXACT.*line 5/)
 })

@@ -140,11 +140,21 @@ export function oboLineWriter(
     annotations?: Annotations,
     more: Qualifiers = [],
   ): string | undefined {
+    const ids = idsOf(parts, annotations, more)
+    const label = labels.get(String(parts.at(-1)))
+    return ids === undefined || label === undefined ? ids : `${ids} ! ${label}`
+  }
+
+  function idsOf(
+    parts: readonly unknown[],
+    annotations?: Annotations,
+    more: Qualifiers = [],
+  ): string | undefined {
     const written = parts.map(part => (typeof part === "string" ? idOf(part) : undefined))
     const qualifiers = qualifiersOf(annotations, more)
-    if (written.includes(undefined) || qualifiers === undefined) return undefined
-    const label = labels.get(String(parts.at(-1)))
-    return `${written.join(" ")}${qualifiers}${label === undefined ? "" : ` ! ${label}`}`
+    return written.includes(undefined) || qualifiers === undefined
+      ? undefined
+      : written.join(" ") + qualifiers
   }
 
   /** A frame has one definition of each kind; its parts have a line each. */
@@ -204,7 +214,8 @@ export function oboLineWriter(
     const shape =
       tag === undefined || (singleTags.has(tag) && tags.has(tag)) ? undefined : oboTags.get(tag)?.value
     if (typeof value === "string") {
-      const link = shape === "entity" ? linkOf([value], annotations) : undefined
+      // Other programs write no name behind these.
+      const link = shape === "entity" ? idsOf([value], annotations) : undefined
       return tag === undefined || link === undefined
         ? propertyValue(property, value, annotations)
         : { tag, value: link }

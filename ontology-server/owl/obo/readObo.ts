@@ -96,7 +96,7 @@ export function readObo(text: string | Buffer): Ontology {
         say(clause, "SubClassOf", withContext(subject, clause), nameOf(clause.value)),
       relationship: (subject, clause) =>
         annotateBy(clause, subject) ||
-        say(clause, "SubClassOf", withContext(subject, clause), readRestriction(clause)),
+        say(clause, "SubClassOf", withContext(subject, clause), readRestriction(clause, false)),
       intersection_of: (_, clause, { intersection }) => define(intersection, clause, readRestriction(clause)),
       union_of: (_, clause, { union }) => define(union, clause, nameOf(clause.value)),
       equivalent_to: pairs("EquivalentClasses"),
@@ -129,7 +129,8 @@ export function readObo(text: string | Buffer): Ontology {
       instance_of: (subject, clause) => say(clause, "ClassAssertion", nameOf(clause.value), subject),
       relationship: (subject, clause) => {
         if (annotateBy(clause, subject)) return
-        const [relation = 0, target = 0] = namesOf(clause.value)
+        const [relation = 0, target, ...more] = namesOf(clause.value)
+        if (target === undefined || more.length > 0) throw noLink(clause.value)
         say(clause, "ObjectPropertyAssertion", relation, subject, target)
       },
     }),
@@ -383,8 +384,9 @@ export function readObo(text: string | Buffer): Ontology {
 
   /** A relation may be declared as one that says nothing about the things themselves. */
   function annotateBy(clause: Clause, subject: number): boolean {
-    const [relation = "", target = ""] = clause.value.split(/\s+/)
+    const [relation = "", target] = clause.value.split(/\s+/)
     if (!annotationProperties.has(relation)) return false
+    if (target === undefined) throw noLink(clause.value)
     annotate(subject, table.nameAt(nameOf(relation)), nameOf(target), annotationsOf(clause))
     return true
   }
@@ -536,10 +538,14 @@ export function readObo(text: string | Buffer): Ontology {
     return table.node(kindOf("ObjectIntersectionOf"), table.set([one, other]))
   }
 
-  /** "part_of GO:0000001", or a class alone. */
-  function readRestriction({ value, qualifiers }: Clause): number {
+  function noLink(value: string): SyntaxFault {
+    return fault(`Expected a relation and an id instead of ${quoted(value)}`)
+  }
+
+  /** "part_of GO:0000001", or in definitions a class alone. */
+  function readRestriction({ value, qualifiers }: Clause, mayBeClass = true): number {
     const [relation = 0, target, ...more] = namesOf(value)
-    if (more.length > 0) throw fault(`Expected a relation and an id instead of ${quoted(value)}`)
+    if (more.length > 0 || (target === undefined && !mayBeClass)) throw noLink(value)
     if (target === undefined) return relation
     const make = (type: string, filler = target) => table.node(kindOf(type), relation, filler)
     if (qualifiers.length === 0) return make("ObjectSomeValuesFrom")

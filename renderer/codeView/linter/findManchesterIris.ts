@@ -26,7 +26,7 @@ const noName = /^"|:$|^_:|^\d[\d.]*(?:e[+-]?\d+)?f?$/i
 
 export function findManchesterIris(text: string): FoundIris {
   const prefixes = new Map<string, string>()
-  for (const [, prefix, namespace] of text.matchAll(/^\s*Prefix:\s*([^\s:]*):\s*<([^>]*)>/gm))
+  for (const [, prefix, namespace] of text.matchAll(/^\s*Prefix:\s*([^\s:]*):\s*=?\s*<([^>]*)>/gm))
     prefixes.set(prefix!, namespace!)
   const ontology = ontologyNamespace(/\bOntology:\s*<([^>]*)>/.exec(text)?.[1])
 
