@@ -26,7 +26,7 @@ import { ProjectStore } from "./projects/ProjectStore.ts"
 import { Konclude } from "./reasoning/konclude/Konclude.ts"
 import { OwnEngine } from "./reasoning/OwnEngine.ts"
 import { Reasoning } from "./reasoning/Reasoning.ts"
-import { refuseUnread } from "./routes/drafts.ts"
+import { findCopy } from "./routes/findCopy.ts"
 import { resumeMoves } from "./routes/moveImports.ts"
 import { allRoutes } from "./routes/routes.ts"
 import type { Services } from "./Services.ts"
@@ -187,12 +187,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       checkOntology: (id, user, right) => void access.require(projects.projectOf(id), user, right),
       isUnreadable: path => projects.isUnreadable(path),
       checkFolder: () => hold.check(),
-      ...(web && {
-        async findDraft(id, user, isEdited) {
-          if (isEdited) refuseUnread(services, id)
-          return drafts.nameOf(id, user.id, isEdited)
-        },
-      }),
+      findCopy: (asked, user, purpose) => findCopy(services, asked, user, purpose),
     }
     // The desktop application's server takes everybody for its one user; other accounts of this machine are not.
     if (options.launchKey)

@@ -51,7 +51,7 @@ export interface PageToHostMessages {
     fileSize: number
     isBase64?: boolean
   }
-  uploadOntologyContent: { projectId: string; content: string; format: string }
+  uploadOntologyContent: MeantCopy & { content: string; format: string }
   downloadOntology: OntologyDownload
   downloadCurrentOntology: OntologyDownload
   downloadFile: { content: string; filename: string; format?: string }
@@ -60,22 +60,20 @@ export interface PageToHostMessages {
   requestZoteroConfig: Empty
   saveZoteroConfig: { config: ZoteroConfig }
   clearZoteroConfig: Empty
-  insertCitation: { citationKey: string; format: string; projectId: string; lineNumber?: number }
-  insertManualCitation: {
+  insertCitation: MeantCopy & { citationKey: string; format: string; lineNumber?: number }
+  insertManualCitation: MeantCopy & {
     citation?: unknown
     metadata?: unknown
     format: string
-    projectId: string
     lineNumber?: number
   }
-  insertCitationToGraphDB: {
+  insertCitationToGraphDB: MeantCopy & {
     citation: string
     format: string
     metadata?: unknown
-    projectId: string
     lineNumber?: number
   }
-  removeCitationFromGraphDB: { projectId: string; citationUri: string }
+  removeCitationFromGraphDB: MeantCopy & { citationUri: string }
   toggleDevTools: Empty
   duplicateFilePromptResponse: {
     requestId: string
@@ -200,13 +198,17 @@ interface ImportChoices {
   readonly partition?: string
 }
 
-interface OntologyDownload {
+/** An ontology as everybody sees it, or as it is in the user's draft. */
+interface MeantCopy {
+  readonly projectId: string
+  readonly draft?: boolean
+}
+
+interface OntologyDownload extends MeantCopy {
   readonly url?: string
   readonly filename: string
-  readonly projectId: string
   readonly format: string
   readonly requestId: number
-  readonly draft?: boolean
   readonly userId?: string
 }
 

@@ -72,3 +72,8 @@ export class Fields<Name extends string = string> {
 function wrong(name: string, wanted: string, value: unknown): Refusal {
   return new Refusal("invalid", value == null ? `“${name}” is missing.` : `“${name}” must be ${wanted}.`)
 }
+
+/** Whether a request means the asker's private draft, wherever it says so. */
+export function speakOfDraft(...parts: readonly Fields[]): boolean {
+  return parts.some(part => String(part.get("draft")) === "true")
+}

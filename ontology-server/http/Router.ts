@@ -82,9 +82,9 @@ interface Branch {
 /**
  * Finds the handler of a request. Fixed words of a path win over parameters.
  *
- * `{pid}` in a path is an ontology that exists: before the handler runs, the asker's right to read it is
- * checked, or to edit it unless the request is a GET or says `reads`. When the asker's private draft is meant
- * (`followsDraft`), its name stands in the place of the id. Other names are for the handler to check.
+ * `{pid}` and `{shared}` in a path are ontologies that exist: before the handler runs, the asker's right to read them is
+ * checked, or to edit them unless the request is a GET or says `reads`. `{shared}` is the one that everybody sees. For
+ * `{pid}` the handler gets the name of the copy in which the asker works. Other names are for the handler to check.
  */
 export class Router {
   readonly #root: Branch = newBranch()

@@ -1,12 +1,11 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
-import { followsDraft, looksInDraft } from "../../protocol/routes/followsDraft.ts"
 import { whyUnreadable } from "../disk/readRecord.ts"
 import { JsonText } from "../JsonText.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal, type RefusalKind } from "../Refusal.ts"
 import type { Admission } from "./Admission.ts"
-import { Fields } from "./Fields.ts"
-import type { NeededRight, Route, Router } from "./Router.ts"
+import { Fields, speakOfDraft } from "./Fields.ts"
+import type { NeededRight, Router } from "./Router.ts"
 import { giveUpLater, readBody } from "./readBody.ts"
 
 const statuses: Readonly<Record<RefusalKind, number>> = {
@@ -37,11 +36,12 @@ export interface Gate {
   readonly isUnreadable: (path: string) => boolean
   /** Refuses when another server has taken over what is written here. */
   readonly checkFolder: () => Promise<void>
-  /**
-   * The name of the asker's private draft, which an edit begins. Missing where one local user has one working copy, whatever draft a
-   * request speaks of.
-   */
-  readonly findDraft?: (ontologyId: string, user: User, isEdited: boolean) => Promise<string | undefined>
+  /** The copy of an ontology in which the asker works, unless they may not do there what they ask. */
+  readonly findCopy: (
+    asked: { readonly ontologyId: string; readonly isDraft: boolean },
+    user: User,
+    purpose: "read" | "edit",
+  ) => Promise<{ readonly name: string; readonly inDraft: boolean }>
 }
 
 const nobody: User = { id: "", name: "", email: "", isAdministrator: false }
@@ -70,23 +70,26 @@ export async function answer(
     if (!found) throw new Refusal("missing", "The server does not know this request.")
     const { route, params } = found
     if (asker) enter(user, route.open === true)
-    const right = rightFor(method, route)
-    if (params.pid !== undefined) {
-      if (!hasOntology(params.pid)) throw new Refusal(route.unknown ?? "missing", whyNoOntology(params.pid))
-      checkOntology(params.pid, user, right)
+    const ontologyId = params.pid ?? params.shared
+    const purpose = route.reads || isRead(method) ? "read" : "edit"
+    // Whose copy an edit is for may only stand in its body. Until that is read, whoever may edit a draft may go on.
+    const right = purpose === "read" ? "read" : (route.needs ?? (params.pid === undefined ? "edit" : "draft"))
+    if (ontologyId !== undefined) {
+      if (!hasOntology(ontologyId)) throw new Refusal(route.unknown ?? "missing", whyNoOntology(ontologyId))
+      checkOntology(ontologyId, user, right)
     }
     const fields = {
       query: new Fields(Object.fromEntries(new URLSearchParams(query))),
       body: new Fields(isRead(method) ? {} : await readBody(request, response, route, asker)),
     }
-    const { pid } = params
-    const { findDraft } = gate
-    const inDraft =
-      findDraft !== undefined && pid !== undefined && followsDraft(route.name) && speakOfDraft(fields)
     // A long body takes its time, and rights may be others by then.
-    if (pid !== undefined)
-      checkOntology(pid, user, !inDraft && right === "draft" && followsDraft(route.name) ? "edit" : right)
-    if (inDraft) params.pid = (await findDraft(pid, user, right !== "read")) ?? pid
+    let inDraft = false
+    if (params.pid !== undefined) {
+      const asked = { ontologyId: params.pid, isDraft: speakOfDraft(fields.query, fields.body) }
+      const copy = await gate.findCopy(asked, user, purpose)
+      params.pid = copy.name
+      inDraft = copy.inDraft
+    } else if (ontologyId !== undefined) checkOntology(ontologyId, user, right)
     const isWrite = !route.reads && !isRead(method)
     if (isWrite) await gate.checkFolder()
     const result = await route.handler({ params, ...fields, user, inDraft, request, response })
@@ -115,16 +118,6 @@ function whyNoOntology(id: string): string {
 /** The same request is being worked on already. */
 function isRunning(result: object | undefined): boolean {
   return result !== undefined && "inProgress" in result && result.inProgress === true
-}
-
-/** Whose copy an edit is for may only stand in its body. Until that is read, whoever may edit a draft may go on. */
-function rightFor(method: string, { reads, needs, name }: Route): NeededRight {
-  if (reads || isRead(method)) return "read"
-  return needs ?? (followsDraft(name) || looksInDraft(name) ? "draft" : "edit")
-}
-
-function speakOfDraft(fields: { readonly query: Fields; readonly body: Fields }): boolean {
-  return Object.values(fields).some(sent => String(sent.get("draft")) === "true")
 }
 
 function isRead(method: string): boolean {

@@ -9,30 +9,17 @@ import type { User } from "../projects/User.ts"
 import type { Services } from "../Services.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { patchers } from "../texts/patchers.ts"
-import { refuseUnread } from "./drafts.ts"
+import { type CopyAsked, findCopy } from "./findCopy.ts"
 import { whenOpen } from "./whenOpen.ts"
 
-/** What a question or proposal is about. */
-interface Subject {
-  readonly ontologyId: string
-  readonly isDraft: boolean
-}
-
-/** The copy of an ontology that the asker means, and its name: a private draft begins with the first edit. */
+/** The copy of an ontology that the asker means, and its name. */
 export async function copyOf(
   services: Services,
-  { ontologyId, isDraft }: Subject,
+  subject: CopyAsked,
   user: User,
-  purpose: "read" | "propose" | "apply" = "read",
+  purpose: "read" | "propose" | "edit" = "read",
 ): Promise<{ readonly name: string; readonly open: OpenOntology }> {
-  const { projects, access, drafts, desktopMode } = services
-  const inDraft = isDraft && !desktopMode
-  const right = purpose === "read" ? "read" : inDraft ? "draft" : "edit"
-  const isEdited = purpose === "apply"
-  access.require(projects.projectOf(ontologyId), user, right)
-  if (inDraft && isEdited) refuseUnread(services, ontologyId)
-  const draft = inDraft ? await drafts.nameOf(ontologyId, user.id, isEdited) : undefined
-  const name = draft ?? ontologyId
+  const { name } = await findCopy(services, subject, user, purpose)
   return { name, open: await whenOpen(services, name) }
 }
 
@@ -42,7 +29,7 @@ const mostRead = 100 * 1024 * 1024
 /** The other files of the project as the asker sees them. */
 export async function otherFilesOf(
   services: Services,
-  { ontologyId, isDraft }: Subject,
+  { ontologyId, isDraft }: CopyAsked,
   user: User,
 ): Promise<{ readonly otherFiles: readonly ProjectFile[]; readonly unreadFiles: readonly string[] }> {
   const { projects } = services

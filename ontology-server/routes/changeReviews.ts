@@ -20,8 +20,8 @@ export function changeReviewRoutes(router: Router, services: Services): void {
 
   const isOwnerOf = (pid: string, userId: string) => projects.projectOf(pid)?.record.ownerId === userId
 
-  router.on("GET /api/ontology/{pid}/changes/synced", async ({ params, query }) => {
-    const open = await whenOpen(services, params.pid)
+  router.on("GET /api/ontology/{shared}/changes/synced", async ({ params, query }) => {
+    const open = await whenOpen(services, params.shared)
     const reviews = await changeNotes.reviews(open.file)
     const wanted = query.text("status", "")
     const changes: SyncedChange[] = []
@@ -31,7 +31,7 @@ export function changeReviewRoutes(router: Router, services: Services): void {
       if (++reviewed > mostReviewed) break
       const { set, undone } = entry
       const isUndone = undone.size === set.parts.length
-      const otherwise = isOwnerOf(params.pid, set.user.id) ? "APPROVED" : "PENDING"
+      const otherwise = isOwnerOf(params.shared, set.user.id) ? "APPROVED" : "PENDING"
       const status: ReviewStatus = reviews.get(set.id)?.status ?? otherwise
       const content = await open.contentOf(entry)
       if ((wanted === "" || wanted === status) && (!isUndone || status === "REJECTED"))
@@ -49,17 +49,17 @@ export function changeReviewRoutes(router: Router, services: Services): void {
   const checkReviewer = async ({
     params,
     user,
-  }: Pick<RequestContext<"/{pid}/{changeId}">, "params" | "user">) => {
-    const open = await whenOpen(services, params.pid)
+  }: Pick<RequestContext<"/{shared}/{changeId}">, "params" | "user">) => {
+    const open = await whenOpen(services, params.shared)
     const entry = open.history.get(params.changeId)
     if (!entry) throw new Refusal("missing", "This change is not in the history.")
-    if (entry.set.user.id === user.id && !isOwnerOf(params.pid, user.id))
+    if (entry.set.user.id === user.id && !isOwnerOf(params.shared, user.id))
       throw new Refusal("forbidden", "Somebody else has to decide about your own changes.")
     return { open, id: params.changeId, user }
   }
 
   router.on(
-    "POST /api/ontology/{pid}/changes/{changeId}/approve",
+    "POST /api/ontology/{shared}/changes/{changeId}/approve",
     async context => {
       const { open, id, user } = await checkReviewer(context)
       await changeNotes.add(open.file, { type: "review", id, user, status: "APPROVED" })
@@ -68,7 +68,7 @@ export function changeReviewRoutes(router: Router, services: Services): void {
   )
 
   router.on(
-    "POST /api/ontology/{pid}/changes/{changeId}/reject",
+    "POST /api/ontology/{shared}/changes/{changeId}/reject",
     async context => {
       const { open, id, user } = await checkReviewer(context)
       const { result } = await withImporters(services, open, user, () =>

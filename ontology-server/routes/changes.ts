@@ -48,14 +48,14 @@ export function changeRoutes(router: Router, services: Services): void {
     return { success: true, changes }
   }
 
-  router.on("GET /api/ontology/{pid}/changes/recent", ({ params, query }) =>
-    latest(params.pid, query.number("count", 20)),
+  router.on("GET /api/ontology/{shared}/changes/recent", ({ params, query }) =>
+    latest(params.shared, query.number("count", 20)),
   )
-  router.on("GET /api/ontology/{pid}/changes/history", ({ params, query }) =>
-    latest(params.pid, query.number("limit", 50)),
+  router.on("GET /api/ontology/{shared}/changes/history", ({ params, query }) =>
+    latest(params.shared, query.number("limit", 50)),
   )
-  router.on("GET /api/ontology/{pid}/changes/entity", ({ params, query }) =>
-    latest(params.pid, mostChanges, function* (history) {
+  router.on("GET /api/ontology/{shared}/changes/entity", ({ params, query }) =>
+    latest(params.shared, mostChanges, function* (history) {
       const iris = history.irisOf(query.text("entityIRI"))
       for (const entry of history.about(...iris)) {
         const operations = entry.set.parts.flatMap(part => part.operations)
@@ -63,11 +63,11 @@ export function changeRoutes(router: Router, services: Services): void {
       }
     }),
   )
-  router.on("GET /api/ontology/{pid}/changes/stats", async ({ params }) => {
-    const { history } = await whenOpen(services, params.pid)
+  router.on("GET /api/ontology/{shared}/changes/stats", async ({ params }) => {
+    const { history } = await whenOpen(services, params.shared)
     return { success: true, statistics: { total: history.size } }
   })
-  router.on("GET /api/ontology/{pid}/changes/{changeId}/details", async ({ params }) => {
+  router.on("GET /api/ontology/{shared}/changes/{changeId}/details", async ({ params }) => {
     const { open, entry } = await findChange(params)
     const comments = await changeNotes.comments(open.file, params.changeId)
     return {
@@ -84,14 +84,14 @@ export function changeRoutes(router: Router, services: Services): void {
     }
   })
 
-  const findChange = async ({ pid, changeId }: { readonly pid: string; readonly changeId: string }) => {
-    const open = await whenOpen(services, pid)
+  const findChange = async ({ shared, changeId }: { readonly shared: string; readonly changeId: string }) => {
+    const open = await whenOpen(services, shared)
     const entry = open.history.get(changeId)
     if (!entry) throw new Refusal("missing", "This change is not in the history.")
     return { open, entry }
   }
 
-  router.on("POST /api/ontology/{pid}/changes/rollback", ({ params, body, user }) =>
+  router.on("POST /api/ontology/{shared}/changes/rollback", ({ params, body, user }) =>
     orReason(async () => {
       const { open, entry } = await findChange({ ...params, changeId: body.text("changeId") })
       if (entry.undone.size === entry.set.parts.length)
@@ -111,12 +111,12 @@ export function changeRoutes(router: Router, services: Services): void {
   )
 
   router.on(
-    "POST /api/ontology/{pid}/changes/{changeId}/subchanges/{subChangeId}/rollback",
+    "POST /api/ontology/{shared}/changes/{changeId}/subchanges/{subChangeId}/rollback",
     ({ params, user }) => orReason(() => rollBackAxiom(params, user)),
   )
 
   async function rollBackAxiom(
-    params: { readonly pid: string; readonly changeId: string; readonly subChangeId: string },
+    params: { readonly shared: string; readonly changeId: string; readonly subChangeId: string },
     user: RequestContext["user"],
   ): Promise<SubChangeRollbackResult> {
     const { open, entry } = await findChange(params)
@@ -165,7 +165,7 @@ export function changeRoutes(router: Router, services: Services): void {
   }
 
   router.on(
-    "POST /api/ontology/{pid}/changes/{changeId}/comments",
+    "POST /api/ontology/{shared}/changes/{changeId}/comments",
     ({ params, body, user }) =>
       orReason(async () => {
         const { open, entry } = await findChange(params)
@@ -177,7 +177,7 @@ export function changeRoutes(router: Router, services: Services): void {
         const { set } = entry
         const author = set.publishes?.author ?? set.user.id
         const news = { userId: user.id, username: user.name, text, about: set.label }
-        if (author !== user.id) services.live?.tellComment(params.pid, author, news)
+        if (author !== user.id) services.live?.tellComment(params.shared, author, news)
         return { success: true }
       }),
     { needs: "read" },

@@ -28,21 +28,21 @@ export function desktopRoutes(router: Router, services: Services): void {
   })
 
   // What the page asks about private drafts, pulls and pull requests, which do not exist here.
-  router.on("GET /api/ontology/{pid}/drafts/stats", async ({ params }) => ({
-    unappliedDrafts: await unsavedCount(services, params.pid),
+  router.on("GET /api/ontology/{shared}/drafts/stats", async ({ params }) => ({
+    unappliedDrafts: await unsavedCount(services, params.shared),
   }))
-  router.on("GET /api/ontology/{pid}/drafts/publish-preview", () => ({
+  router.on("GET /api/ontology/{shared}/drafts/publish-preview", () => ({
     conflictType: "NONE",
     mainChangedSinceDraft: false,
     conflicts: [],
   }))
-  router.on("GET /api/ontology/{pid}/draft/settings", () => ({
+  router.on("GET /api/ontology/{shared}/draft/settings", () => ({
     requireDraftForMembers: false,
     isOwner: true,
     shared: false,
   }))
-  router.on("GET /api/ontology/{pid}/draft/pull-status", () => ({ pending: false }))
-  router.on("GET /api/ontology/{pid}/draft-prs", () => ({ prs: [], openCount: 0 }))
+  router.on("GET /api/ontology/{shared}/draft/pull-status", () => ({ pending: false }))
+  router.on("GET /api/ontology/{shared}/draft-prs", () => ({ prs: [], openCount: 0 }))
 
   // Nobody is ever shut out of the own machine's server.
   router.on("GET /api/maintenance/status", () => ({ active: false, message: "" }), { open: true })

@@ -39,7 +39,7 @@ test("an edit in a private draft is seen there by everything, and by nobody else
   expect(await seenBy(inDraft)).toEqual([true, true, true, true, true, true])
 })
 
-test("a draft has an undo of its own; a change set is found wherever it is", async () => {
+test("a draft has an undo of its own, also for a change set that is named", async () => {
   const { ask, edit, classes } = await teamWithPets()
   const next = async (user: string) =>
     (await ask(user, "GET", `/api/ontology/{pid}/undo/next${inDraft}`)).body.undo.label
@@ -47,10 +47,10 @@ test("a draft has an undo of its own; a change set is found wherever it is", asy
   expect(await next("dora")).toBe("")
   const own = (await edit("dora", inDraft, create("Fish"))).body.changeSetId
   expect([await next("dora"), await next("olga")]).toEqual(["Create class Fish", ""])
-  const undo = async (user: string, id: string) =>
-    (await ask(user, "POST", `/api/ontology/{pid}/change-sets/${id}/undo`, {})).status
+  const undo = async (user: string, id: string, where = "") =>
+    (await ask(user, "POST", `/api/ontology/{pid}/change-sets/${id}/undo${where}`, {})).status
   expect([await undo("olga", own), await undo("dora", shared)]).toEqual([404, 403])
-  expect([await undo("dora", own), await undo("olga", shared)]).toEqual([200, 200])
+  expect([await undo("dora", own, inDraft), await undo("olga", shared)]).toEqual([200, 200])
   expect([await classes("dora", inDraft), await classes("olga")]).toEqual([
     ["Cat", "Pet"],
     ["Cat", "Pet"],

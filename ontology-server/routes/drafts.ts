@@ -42,8 +42,8 @@ export function draftRoutes(router: Router, services: Services): void {
   const { desktopMode, projects, access, drafts } = services
   if (desktopMode) return
 
-  router.on("GET /api/ontology/{pid}/draft/settings", ({ params, user }) => {
-    const project = projects.projectOf(params.pid)
+  router.on("GET /api/ontology/{shared}/draft/settings", ({ params, user }) => {
+    const project = projects.projectOf(params.shared)
     const { members = [], share = [], requiresDrafts = false } = project?.record ?? {}
     return {
       requireDraftForMembers: requiresDrafts,
@@ -52,9 +52,9 @@ export function draftRoutes(router: Router, services: Services): void {
     }
   })
   router.on(
-    "PUT /api/ontology/{pid}/draft/settings",
+    "PUT /api/ontology/{shared}/draft/settings",
     async ({ params, body, user }) => {
-      const project = access.require(projects.projectOf(params.pid), user, "read")
+      const project = access.require(projects.projectOf(params.shared), user, "read")
       if (access.roleIn(project, user) !== "OWNER")
         throw new Refusal("forbidden", "Only the project's owner decides who has to work in drafts.")
       const requiresDrafts = body.flag("requireDraftForMembers")
@@ -64,14 +64,14 @@ export function draftRoutes(router: Router, services: Services): void {
   )
 
   // A draft without changes is what everybody sees, so there is nothing to wait for.
-  router.on("GET /api/ontology/{pid}/draft/copy/status", ({ params }) => ({
-    status: isBeingRead(services, params.pid) ? ("NOT_FOUND" as const) : ("READY" as const),
+  router.on("GET /api/ontology/{shared}/draft/copy/status", ({ params }) => ({
+    status: isBeingRead(services, params.shared) ? ("NOT_FOUND" as const) : ("READY" as const),
   }))
   router.on(
-    "POST /api/ontology/{pid}/draft/copy",
+    "POST /api/ontology/{shared}/draft/copy",
     async ({ params }) => {
-      refuseUnread(services, params.pid)
-      const open = await whenOpen(services, params.pid)
+      refuseUnread(services, params.shared)
+      const open = await whenOpen(services, params.shared)
       return {
         success: true,
         tripleCount: OntologyHeader.of(open).tripleCount,
@@ -81,42 +81,42 @@ export function draftRoutes(router: Router, services: Services): void {
     { needs: "draft" },
   )
 
-  router.on("GET /api/ontology/{pid}/drafts", async context => {
+  router.on("GET /api/ontology/{shared}/drafts", async context => {
     const draft = await ownDraft(services, context)
     return { drafts: draft ? draftNotes(draft) : [] }
   })
   router.on(
-    "POST /api/ontology/{pid}/drafts",
+    "POST /api/ontology/{shared}/drafts",
     async ({ params, body, user }) => {
-      refuseUnread(services, params.pid)
-      const name = (await drafts.nameOf(params.pid, user.id, true)) ?? params.pid
+      refuseUnread(services, params.shared)
+      const name = (await drafts.nameOf(params.shared, user.id, true)) ?? params.shared
       return done(await applyOps(await whenOpen(services, name), body.records("ops").map(readOp), user))
     },
     { needs: "draft", carriesText: true },
   )
-  router.on("GET /api/ontology/{pid}/drafts/stats", async context => {
+  router.on("GET /api/ontology/{shared}/drafts/stats", async context => {
     const draft = await ownDraft(services, context)
     const count = draft ? operationsIn(draft).length : 0
     return { unappliedDrafts: count, totalDrafts: count }
   })
-  router.on("GET /api/ontology/{pid}/drafts/full-diff", async context => {
+  router.on("GET /api/ontology/{shared}/drafts/full-diff", async context => {
     const draft = await draftWithKey(services, context)
     return draft ? readBesideShared(draft, draftDiff) : nothingChanged
   })
-  router.on("GET /api/ontology/{pid}/drafts/publish-preview", async context => {
+  router.on("GET /api/ontology/{shared}/drafts/publish-preview", async context => {
     const draft = await draftWithKey(services, context)
     return draft ? previewOf(draft) : { conflictType: "NONE", mainChangedSinceDraft: false, conflicts: [] }
   })
 
-  router.on("POST /api/ontology/save/{pid}", context => publishOwn(context), { needs: "draft" })
-  router.on("POST /api/ontology/{pid}/drafts/apply", context => publishOwn(context), { needs: "draft" })
+  router.on("POST /api/ontology/save/{shared}", context => publishOwn(context), { needs: "draft" })
+  router.on("POST /api/ontology/{shared}/drafts/apply", context => publishOwn(context), { needs: "draft" })
 
-  async function publishOwn(context: RequestContext<"/{pid}">) {
+  async function publishOwn(context: RequestContext<"/{shared}">) {
     const { params, query, body, user } = context
     const draft = await ownDraft(services, context)
     const parts = draft ? ownParts(draft) : []
     if (!draft || parts.length === 0) return { success: true as const, appliedDrafts: 0 }
-    access.require(projects.projectOf(params.pid), user, "publish")
+    access.require(projects.projectOf(params.shared), user, "publish")
     const { shared } = draft
     const label = parts.length === 1 ? parts[0]!.label : `${parts[0]!.label} and ${parts.length - 1} more`
     const choices = query.flag("force", false)
@@ -148,7 +148,7 @@ export function draftRoutes(router: Router, services: Services): void {
   }
 
   router.on(
-    "DELETE /api/ontology/{pid}/drafts",
+    "DELETE /api/ontology/{shared}/drafts",
     async context => {
       const draft = await ownDraft(services, context)
       const change = draft && (await discard(draft, context.user))
@@ -157,14 +157,14 @@ export function draftRoutes(router: Router, services: Services): void {
     { needs: "read" },
   )
   // Nothing is kept of what was published.
-  router.on("DELETE /api/ontology/{pid}/drafts/applied", () => undefined, { needs: "read" })
+  router.on("DELETE /api/ontology/{shared}/drafts/applied", () => undefined, { needs: "read" })
 
-  router.on("GET /api/ontology/{pid}/draft/pull-status", async context => {
+  router.on("GET /api/ontology/{shared}/draft/pull-status", async context => {
     const draft = await ownDraft(services, context)
     return { pending: draft !== undefined && isBehind(besideShared(draft)) }
   })
   router.on(
-    "POST /api/ontology/{pid}/pull-from-public/analyze",
+    "POST /api/ontology/{shared}/pull-from-public/analyze",
     async context => {
       const draft = await ownDraft(services, context)
       if (draft) return readBesideShared(draft, pullAnalysis)
@@ -173,7 +173,7 @@ export function draftRoutes(router: Router, services: Services): void {
     { reads: true },
   )
   router.on(
-    "POST /api/ontology/{pid}/pull-from-public/apply",
+    "POST /api/ontology/{shared}/pull-from-public/apply",
     async context => {
       const draft = await ownDraft(services, context)
       const pulled = draft && (await pull(draft, draftChoices(context.body), context.user))

@@ -14,8 +14,8 @@ export async function draftOf(services: Services, pid: string, userId: string): 
   return name === undefined ? undefined : asDraft(await whenOpen(services, name))
 }
 
-export function ownDraft(services: Services, { params, user }: RequestContext<"/{pid}">) {
-  return draftOf(services, params.pid, user.id)
+export function ownDraft(services: Services, { params, user }: RequestContext<"/{shared}">) {
+  return draftOf(services, params.shared, user.id)
 }
 
 /** The draft as it was when its author raised the request. */
@@ -37,16 +37,16 @@ export function snapshotKeyOf({ id }: PullRequestRecord): string {
 /** The asker's draft, or the copy that belongs to a request which they have raised or may review. */
 export async function draftWithKey(
   services: Services,
-  context: RequestContext<"/{pid}", "userId">,
+  context: RequestContext<"/{shared}", "userId">,
 ): Promise<Draft | undefined> {
   const { params, query, user } = context
   const key = query.text("userId", user.id)
   if (key === user.id) return ownDraft(services, context)
-  const requests = await services.pullRequests.of(params.pid)
+  const requests = await services.pullRequests.of(params.shared)
   const request = requests.find(request => snapshotKeyOf(request) === key)
-  if (!request || !maySee(services, params.pid, request, user))
+  if (!request || !maySee(services, params.shared, request, user))
     throw new Refusal("forbidden", "Nobody sees the private draft of somebody else.")
-  return copyOf(services, params.pid, request)
+  return copyOf(services, params.shared, request)
 }
 
 /** Its author and whoever reviews. */

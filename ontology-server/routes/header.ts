@@ -73,8 +73,8 @@ export function headerRoutes(router: Router, services: Services): void {
   })
 
   // Pages without a live connection compare it with the version that they know.
-  router.on("GET /api/ontology/metadata/{pid}/timestamp", async ({ params }) => {
-    const open = await whenOpen(services, params.pid)
+  router.on("GET /api/ontology/metadata/{shared}/timestamp", async ({ params }) => {
+    const open = await whenOpen(services, params.shared)
     return { updatedAt: new Date(open.sourceVersion).toISOString() }
   })
 

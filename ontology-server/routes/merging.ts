@@ -1,6 +1,6 @@
 import { largestFile } from "../../protocol/ontologyFiles.ts"
 import type { ConflictAction, ConflictResolutions, MergeStrategy } from "../../protocol/routes/merging.ts"
-import { Fields } from "../http/Fields.ts"
+import { Fields, speakOfDraft } from "../http/Fields.ts"
 import { FilesToFetch } from "../http/FilesToFetch.ts"
 import type { Router } from "../http/Router.ts"
 import { receiveForm } from "../http/receiveForm.ts"
@@ -18,7 +18,7 @@ import { refuseWithoutRoom } from "../projects/storedBytes.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
-import { refuseUnread } from "./drafts.ts"
+import { findCopy } from "./findCopy.ts"
 import { whenOpen } from "./whenOpen.ts"
 
 const inThread = tasksOf<typeof threadTasks>(new URL("../merging/mergeThread.ts", import.meta.url))
@@ -33,7 +33,7 @@ const strategies: readonly MergeStrategy[] = [
 
 /** An ontology from a file is brought into another one, or into a copy of it. */
 export function mergeRoutes(router: Router, services: Services): void {
-  const { projects, access, drafts, desktopMode } = services
+  const { projects, access, desktopMode } = services
   /** Merged ontologies that are to become files of their own. */
   const copies = new FilesToFetch(services, "merged", keptFor)
   const analysed = new Analysed()
@@ -46,11 +46,9 @@ export function mergeRoutes(router: Router, services: Services): void {
     if (fileName !== "" && !file)
       throw new Refusal("missing", `There is no file “${fileName}” in this project.`)
     const ontologyId = file ? projects.ontologyId(project, file) : id
-    const inDraft = !desktopMode && [query, form].some(sent => String(sent.get("draft")) === "true")
-    if (isEdited) access.require(project, user, inDraft ? "draft" : "edit")
-    if (isEdited && inDraft) refuseUnread(services, ontologyId)
-    const draft = inDraft ? await drafts.nameOf(ontologyId, user.id, isEdited) : undefined
-    return { ontologyId, isOther: ontologyId !== id, open: await whenOpen(services, draft ?? ontologyId) }
+    const asked = { ontologyId, isDraft: speakOfDraft(query, form) }
+    const { name } = await findCopy(services, asked, user, isEdited ? "edit" : "read")
+    return { ontologyId, isOther: ontologyId !== id, open: await whenOpen(services, name) }
   }
 
   /** Takes the form's file, which is gone when `use` has ended. */

@@ -126,7 +126,7 @@ export function proposalRoutes(router: Router, services: Services): void {
     answered(() =>
       applied.once(keyOf(user, request), async () => {
         const { proposal, group, ontologyId } = await find(params.sessionId, params.serverGroupId, user)
-        const { open } = await copyOf(services, { ontologyId, isDraft: proposal.isDraft }, user, "apply")
+        const { open } = await copyOf(services, { ontologyId, isDraft: proposal.isDraft }, user, "edit")
         refuseDamaged(open)
         const { result: change } = await withImporters(services, open, user, () =>
           apply(open, proposal, group, user, body.text("summary", "")),

@@ -253,7 +253,7 @@ test("an approved request is undone as a whole, and a published step is undone b
     status: 409,
     body: { revertPr: { prId: request.id, title: "Dogs", mode: "revert" } },
   })
-  expect((await post("dora", `change-sets/${changeSetId}/undo`)).status).toBe(409)
+  expect((await post("dora", `change-sets/${changeSetId}/undo${inDraft}`)).status).toBe(409)
   await edit("olga", "", { type: "addSubClassOf", iri: iri("Cat"), target: iri("Dog") })
   const blocked = await post("eve", `draft-prs/${request.id}/revert?dryRun=true`)
   expect(blocked).toMatchObject({ status: 409, body: { changeSets: [{ canRevert: false }] } })

@@ -26,7 +26,7 @@ import { whenOpen } from "./whenOpen.ts"
 const longestTitle = 200
 const longestDescription = 2_000
 
-type Context<Body extends string = never> = RequestContext<"/{pid}/{prId}", never, Body>
+type Context<Body extends string = never> = RequestContext<"/{shared}/{prId}", never, Body>
 
 /** Requests to publish a draft: raised by its author, decided about by others. */
 export function pullRequestRoutes(router: Router, services: Services): void {
@@ -49,7 +49,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
   ) => {
     if (author.id === user.id) return
     const decision = { title, status, reviewer: user.name, ...(note && { note }) }
-    live?.tellPullRequests(params.pid, decision, author.id)
+    live?.tellPullRequests(params.shared, decision, author.id)
   }
 
   /** Lets a request's own record say what the change log says of it. */
@@ -65,30 +65,31 @@ export function pullRequestRoutes(router: Router, services: Services): void {
 
   /** A request that is still as the action needs it, or a refusal. */
   const requestThatIs = async (status: DraftPullRequest["status"], { params }: Context<string>) => {
-    const shared = await whenOpen(services, params.pid)
-    const request = await pullRequests.get(params.pid, params.prId)
+    const shared = await whenOpen(services, params.shared)
+    const request = await pullRequests.get(params.shared, params.prId)
     const merged = mergedIn(shared).get(request.id)
     const now = statusOf(withOutcome(request, merged))
     if (now !== status) throw new Refusal("conflict", `This pull request is ${statusWords[now]}.`)
     return { shared, request, merged }
   }
 
-  router.on("GET /api/ontology/{pid}/draft-prs", async context => {
+  router.on("GET /api/ontology/{shared}/draft-prs", async context => {
     const { params, query, user } = context
-    const requests = await pullRequests.of(params.pid)
+    const requests = await pullRequests.of(params.shared)
     if (requests.length === 0) return { prs: [], openCount: 0 }
-    const shared = await whenOpen(services, params.pid)
+    const shared = await whenOpen(services, params.shared)
     const merged = mergedIn(shared)
     const prs: DraftPullRequest[] = []
     for (const known of requests.toReversed()) {
       const request = withOutcome(known, merged.get(known.id))
-      if (!isDeepStrictEqual(request, known)) await turns.run(params.pid, () => noteOutcome(shared, known.id))
+      if (!isDeepStrictEqual(request, known))
+        await turns.run(params.shared, () => noteOutcome(shared, known.id))
       const isOpen = statusOf(request) === "OPEN"
       if (query.has("status") && !isOpen) continue
       const isOwn = request.author.id === user.id
       const draft =
         isOpen || (isOwn && merged.has(request.id))
-          ? await draftOf(services, params.pid, request.author.id)
+          ? await draftOf(services, params.shared, request.author.id)
           : undefined
       prs.push(recordOf(request, draft))
     }
@@ -96,10 +97,10 @@ export function pullRequestRoutes(router: Router, services: Services): void {
   })
 
   router.on(
-    "POST /api/ontology/{pid}/draft-prs",
+    "POST /api/ontology/{shared}/draft-prs",
     ({ params, body, user, ...context }) =>
-      inTurn(params.pid, async () => {
-        const shared = await whenOpen(services, params.pid)
+      inTurn(params.shared, async () => {
+        const shared = await whenOpen(services, params.shared)
         if (await hasOpenRequest(services, shared, user))
           throw new Refusal("conflict", "You have an open pull request already.")
         const draft = await ownDraft(services, { ...context, params, body, user })
@@ -113,41 +114,41 @@ export function pullRequestRoutes(router: Router, services: Services): void {
           createdAt: new Date().toISOString(),
           ...(await snapshotOf(draft)),
         }
-        await pullRequests.keep(params.pid, request)
+        await pullRequests.keep(params.shared, request)
         return { success: true, pr: recordOf(request, draft) }
       }),
     { needs: "draft" },
   )
 
-  router.on("GET /api/ontology/{pid}/draft-prs/{prId}/changes", async ({ params, user }) => {
-    const request = await pullRequests.get(params.pid, params.prId)
-    if (!maySee(services, params.pid, request, user))
+  router.on("GET /api/ontology/{shared}/draft-prs/{prId}/changes", async ({ params, user }) => {
+    const request = await pullRequests.get(params.shared, params.prId)
+    if (!maySee(services, params.shared, request, user))
       throw new Refusal("forbidden", "Only its author and those who review see what a pull request changes.")
-    return { drafts: draftNotes(await copyOf(services, params.pid, request)) }
+    return { drafts: draftNotes(await copyOf(services, params.shared, request)) }
   })
 
   router.on(
-    "POST /api/ontology/{pid}/draft-prs/{prId}/update",
+    "POST /api/ontology/{shared}/draft-prs/{prId}/update",
     context =>
-      inTurn(context.params.pid, async () => {
+      inTurn(context.params.shared, async () => {
         const { request } = await requestThatIs("OPEN", context)
         refuseOthers(request, context)
         const snapshot = await snapshotOf(await ownDraft(services, context))
-        await pullRequests.keep(context.params.pid, { ...request, ...snapshot })
+        await pullRequests.keep(context.params.shared, { ...request, ...snapshot })
       }),
     { needs: "draft" },
   )
 
   router.on(
-    "POST /api/ontology/{pid}/draft-prs/{prId}/reject",
+    "POST /api/ontology/{shared}/draft-prs/{prId}/reject",
     context =>
-      inTurn(context.params.pid, async () => {
+      inTurn(context.params.shared, async () => {
         const { request } = await requestThatIs("OPEN", context)
-        if (!maySee(services, context.params.pid, request, context.user))
+        if (!maySee(services, context.params.shared, request, context.user))
           throw new Refusal("forbidden", "Only its author and those who review may close a pull request.")
         const note = context.body.text("reviewNote", "").trim()
         const rejected = { time: new Date().toISOString(), ...(note && { note }) }
-        await pullRequests.keep(context.params.pid, { ...request, rejected })
+        await pullRequests.keep(context.params.shared, { ...request, rejected })
         tellAuthor(request, "REJECTED", context, note)
       }),
     // Its author takes it back that way.
@@ -155,9 +156,9 @@ export function pullRequestRoutes(router: Router, services: Services): void {
   )
 
   router.on(
-    "POST /api/ontology/{pid}/draft-prs/{prId}/approve",
+    "POST /api/ontology/{shared}/draft-prs/{prId}/approve",
     context =>
-      inTurn(context.params.pid, async () => {
+      inTurn(context.params.shared, async () => {
         const { params, body, user } = context
         const { request, shared } = await requestThatIs("OPEN", context)
         if (body.text("revision", request.upTo) !== request.upTo)
@@ -165,7 +166,7 @@ export function pullRequestRoutes(router: Router, services: Services): void {
             "conflict",
             "The author has brought this pull request up to date meanwhile. Look at its changes again.",
           )
-        const copy = await copyOf(services, params.pid, request)
+        const copy = await copyOf(services, params.shared, request)
         const note = body.text("reviewNote", "").trim()
         const { author, title, upTo, id } = request
         const { result } = await withImporters(services, shared, user, () =>
@@ -198,19 +199,19 @@ export function pullRequestRoutes(router: Router, services: Services): void {
     { needs: "review" },
   )
 
-  router.on("POST /api/ontology/{pid}/draft-prs/{prId}/revert", context => takeBack("revert", context), {
+  router.on("POST /api/ontology/{shared}/draft-prs/{prId}/revert", context => takeBack("revert", context), {
     needs: "review",
   })
-  router.on("POST /api/ontology/{pid}/draft-prs/{prId}/reapply", context => takeBack("reapply", context), {
+  router.on("POST /api/ontology/{shared}/draft-prs/{prId}/reapply", context => takeBack("reapply", context), {
     needs: "review",
   })
 
   function takeBack(
     action: "revert" | "reapply",
-    context: RequestContext<"/{pid}/{prId}", "dryRun", "reason" | "userId" | "username">,
+    context: RequestContext<"/{shared}/{prId}", "dryRun", "reason" | "userId" | "username">,
   ) {
     const { params, query, body, user } = context
-    return inTurn(params.pid, async () => {
+    return inTurn(params.shared, async () => {
       const dryRun = query.flag("dryRun", false)
       const reason = body.text("reason", "").trim()
       const isRevert = action === "revert"
@@ -236,13 +237,13 @@ export function pullRequestRoutes(router: Router, services: Services): void {
   }
 
   router.on(
-    "POST /api/ontology/{pid}/draft-prs/{prId}/restore",
+    "POST /api/ontology/{shared}/draft-prs/{prId}/restore",
     context =>
-      inTurn(context.params.pid, async () => {
+      inTurn(context.params.shared, async () => {
         const { params, user } = context
         const { request, merged } = await requestThatIs("REVERTED", context)
         refuseOthers(request, context)
-        const name = await drafts.nameOf(params.pid, user.id, true)
+        const name = await drafts.nameOf(params.shared, user.id, true)
         const draft = asDraft(await whenOpen(services, name!))
         if (draft.restoredAt(request.id) !== undefined)
           throw new Refusal("conflict", "These changes are in your draft again already.")

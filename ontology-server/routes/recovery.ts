@@ -8,8 +8,8 @@ import { whenOpen } from "./whenOpen.ts"
  * source until somebody has looked at it.
  */
 export function recoveryRoutes(router: Router, services: Services): void {
-  router.on("GET /api/v1/code-assistant/projects/{pid}/recovery", async ({ params }) => {
-    const { damage } = await whenOpen(services, params.pid)
+  router.on("GET /api/v1/code-assistant/projects/{shared}/recovery", async ({ params }) => {
+    const { damage } = await whenOpen(services, params.shared)
     if (!damage) return { locked: false, canRestore: false }
     return {
       locked: true,
@@ -19,12 +19,12 @@ export function recoveryRoutes(router: Router, services: Services): void {
     }
   })
 
-  router.on("POST /api/v1/code-assistant/projects/{pid}/recovery/restore", async ({ params, user }) => {
-    const open = await whenOpen(services, params.pid)
+  router.on("POST /api/v1/code-assistant/projects/{shared}/recovery/restore", async ({ params, user }) => {
+    const open = await whenOpen(services, params.shared)
     await withImporters(services, open, user, () => open.shared.restoreEarlier(user))
   })
 
-  router.on("POST /api/v1/code-assistant/projects/{pid}/recovery/clear", async ({ params }) => {
-    await (await whenOpen(services, params.pid)).shared.acceptDamage()
+  router.on("POST /api/v1/code-assistant/projects/{shared}/recovery/clear", async ({ params }) => {
+    await (await whenOpen(services, params.shared)).shared.acceptDamage()
   })
 }

@@ -123,27 +123,14 @@ export function undoRoutes(router: Router, services: Services): void {
     }
   }
 
-  router.on("POST /api/ontology/{pid}/change-sets/{changeSetId}/undo", context =>
-    stepAnywhere("undo", context),
-  )
-  router.on("POST /api/ontology/{pid}/change-sets/{changeSetId}/redo", context =>
-    stepAnywhere("redo", context),
-  )
+  router.on("POST /api/ontology/{pid}/change-sets/{changeSetId}/undo", context => takeStep("undo", context))
+  router.on("POST /api/ontology/{pid}/change-sets/{changeSetId}/redo", context => takeStep("redo", context))
 
-  /** A change set is in the ontology that everybody sees or in the asker's draft, whichever they look at now. */
-  async function copyWith(changeSetId: string, pid: string, user: User): Promise<string> {
-    const { projects, access, drafts } = services
-    const draft = await drafts.nameOf(pid, user.id)
-    if (draft && (await whenOpen(services, draft)).history.get(changeSetId)) return draft
-    access.require(projects.projectOf(pid), user, "edit")
-    return pid
-  }
-
-  async function stepAnywhere(
+  async function takeStep(
     direction: Direction,
     { params, query, user }: RequestContext<"/{pid}/{changeSetId}">,
   ): Promise<ChangeSetStep> {
-    const open = await whenOpen(services, await copyWith(params.changeSetId, params.pid, user))
+    const open = await whenOpen(services, params.pid)
     const dryRun = query.flag("dryRun", false)
     const take = () => takeNamedStep(open, direction, params.changeSetId, { user, partly: true, dryRun })
     const { result } = await withImporters(services, open, user, take)

@@ -57,9 +57,9 @@ export interface AssistantRoutes {
     body: { request: object }
     answer: Blob
   }
-  "GET /api/v1/code-assistant/projects/{pid}/recovery": { answer: RecoveryState }
-  "POST /api/v1/code-assistant/projects/{pid}/recovery/restore": { answer: Done }
-  "POST /api/v1/code-assistant/projects/{pid}/recovery/clear": { answer: Done }
+  "GET /api/v1/code-assistant/projects/{shared}/recovery": { answer: RecoveryState }
+  "POST /api/v1/code-assistant/projects/{shared}/recovery/restore": { answer: Done }
+  "POST /api/v1/code-assistant/projects/{shared}/recovery/clear": { answer: Done }
 }
 
 export type AssistantProviderId = "claude" | "openai" | "gemini"

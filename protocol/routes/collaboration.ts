@@ -11,27 +11,27 @@ export interface CollaborationRoutes {
   }
   "GET /api/collab-graph/{projectId}/active-users": { answer: { users: readonly ListedUser[] } }
 
-  "GET /api/ontology/{pid}/changes/recent": { query: { count?: number }; answer: ChangeList }
-  "GET /api/ontology/{pid}/changes/history": { query: { limit?: number }; answer: ChangeList }
-  "GET /api/ontology/{pid}/changes/entity": { query: { entityIRI: string }; answer: ChangeList }
-  "GET /api/ontology/{pid}/changes/stats": { answer: Done & { statistics: { readonly total: number } } }
-  "GET /api/ontology/{pid}/changes/{changeId}/details": { answer: Done & { change: ChangeDetails } }
-  "POST /api/ontology/{pid}/changes/rollback": { body: RollbackRequest; answer: ChangeActionResult }
-  "POST /api/ontology/{pid}/changes/{changeId}/subchanges/{subChangeId}/rollback": {
+  "GET /api/ontology/{shared}/changes/recent": { query: { count?: number }; answer: ChangeList }
+  "GET /api/ontology/{shared}/changes/history": { query: { limit?: number }; answer: ChangeList }
+  "GET /api/ontology/{shared}/changes/entity": { query: { entityIRI: string }; answer: ChangeList }
+  "GET /api/ontology/{shared}/changes/stats": { answer: Done & { statistics: { readonly total: number } } }
+  "GET /api/ontology/{shared}/changes/{changeId}/details": { answer: Done & { change: ChangeDetails } }
+  "POST /api/ontology/{shared}/changes/rollback": { body: RollbackRequest; answer: ChangeActionResult }
+  "POST /api/ontology/{shared}/changes/{changeId}/subchanges/{subChangeId}/rollback": {
     body: Actor
     answer: SubChangeRollbackResult
   }
-  "POST /api/ontology/{pid}/changes/{changeId}/comments": {
+  "POST /api/ontology/{shared}/changes/{changeId}/comments": {
     body: Actor & { text: string }
     answer: ChangeActionResult
   }
 
-  "GET /api/ontology/{pid}/changes/synced": {
+  "GET /api/ontology/{shared}/changes/synced": {
     query: { status?: ReviewStatus }
     answer: { changes: readonly SyncedChange[] }
   }
-  "POST /api/ontology/{pid}/changes/{changeId}/approve": { body: Actor; answer: ReviewAnswer }
-  "POST /api/ontology/{pid}/changes/{changeId}/reject": { body: Actor; answer: ReviewAnswer }
+  "POST /api/ontology/{shared}/changes/{changeId}/approve": { body: Actor; answer: ReviewAnswer }
+  "POST /api/ontology/{shared}/changes/{changeId}/reject": { body: Actor; answer: ReviewAnswer }
 
   "GET /api/collaboration/history/{id}": {
     query: { limit?: number }

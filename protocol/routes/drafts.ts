@@ -8,31 +8,31 @@ import type { Done, Edited } from "./answers.ts"
  * about the state of drafts are answered.
  */
 export interface DraftRoutes {
-  "POST /api/ontology/save/{pid}": Publishing
+  "POST /api/ontology/save/{shared}": Publishing
 
-  "GET /api/ontology/{pid}/drafts": { answer: { drafts: readonly DraftOperation[] } }
-  "POST /api/ontology/{pid}/drafts": { body: MutationBatch; answer: Edited }
-  "DELETE /api/ontology/{pid}/drafts": { answer: Settled & { message: string } }
-  "DELETE /api/ontology/{pid}/drafts/applied": { answer: Done }
-  "GET /api/ontology/{pid}/drafts/stats": { answer: DraftStats }
-  "GET /api/ontology/{pid}/drafts/full-diff": { query: { userId?: string }; answer: DraftDiff }
-  "GET /api/ontology/{pid}/drafts/publish-preview": { query: { userId?: string }; answer: PublishPreview }
-  "POST /api/ontology/{pid}/drafts/apply": Publishing
+  "GET /api/ontology/{shared}/drafts": { answer: { drafts: readonly DraftOperation[] } }
+  "POST /api/ontology/{shared}/drafts": { body: MutationBatch; answer: Edited }
+  "DELETE /api/ontology/{shared}/drafts": { answer: Settled & { message: string } }
+  "DELETE /api/ontology/{shared}/drafts/applied": { answer: Done }
+  "GET /api/ontology/{shared}/drafts/stats": { answer: DraftStats }
+  "GET /api/ontology/{shared}/drafts/full-diff": { query: { userId?: string }; answer: DraftDiff }
+  "GET /api/ontology/{shared}/drafts/publish-preview": { query: { userId?: string }; answer: PublishPreview }
+  "POST /api/ontology/{shared}/drafts/apply": Publishing
 
-  "POST /api/ontology/{pid}/draft/copy": {
+  "POST /api/ontology/{shared}/draft/copy": {
     body: { userId: string }
     answer: DraftCopyInfo & { success: boolean; reason?: string }
   }
-  "GET /api/ontology/{pid}/draft/copy/status": { answer: { status: DraftCopyStatus } }
-  "GET /api/ontology/{pid}/draft/settings": { answer: DraftSettings }
-  "PUT /api/ontology/{pid}/draft/settings": {
+  "GET /api/ontology/{shared}/draft/copy/status": { answer: { status: DraftCopyStatus } }
+  "GET /api/ontology/{shared}/draft/settings": { answer: DraftSettings }
+  "PUT /api/ontology/{shared}/draft/settings": {
     body: { userId: string; requireDraftForMembers: boolean }
     answer: Done
   }
-  "GET /api/ontology/{pid}/draft/pull-status": { answer: { pending: boolean } }
+  "GET /api/ontology/{shared}/draft/pull-status": { answer: { pending: boolean } }
 
-  "POST /api/ontology/{pid}/pull-from-public/analyze": { answer: PullAnalysis }
-  "POST /api/ontology/{pid}/pull-from-public/apply": {
+  "POST /api/ontology/{shared}/pull-from-public/analyze": { answer: PullAnalysis }
+  "POST /api/ontology/{shared}/pull-from-public/apply": {
     body: { resolutions?: ConflictChoices }
     answer: Settled
   }

@@ -4,7 +4,7 @@ import type { EntityCounts } from "./opening.ts"
 /** What an ontology says about itself. */
 export interface HeaderRoutes {
   "GET /api/ontology/metadata/{pid}": { answer: OntologyMetadata }
-  "GET /api/ontology/metadata/{pid}/timestamp": { answer: { updatedAt: string } }
+  "GET /api/ontology/metadata/{shared}/timestamp": { answer: { updatedAt: string } }
 
   "GET /api/ontology/metadata/{pid}/annotations": { answer: { data: readonly HeaderAnnotation[] } }
   "POST /api/ontology/metadata/{pid}/annotations": {

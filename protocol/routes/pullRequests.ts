@@ -4,17 +4,17 @@ import type { DraftOperation, Settled } from "./drafts.ts"
 
 /** Requests to publish a private draft, for somebody else to look at first. */
 export interface PullRequestRoutes {
-  "GET /api/ontology/{pid}/draft-prs": {
+  "GET /api/ontology/{shared}/draft-prs": {
     query: { status?: "OPEN" }
     answer: { prs: readonly DraftPullRequest[]; openCount: number }
   }
-  "POST /api/ontology/{pid}/draft-prs": {
+  "POST /api/ontology/{shared}/draft-prs": {
     body: { userId?: string; username?: string; title?: string; description?: string }
     answer: Done & { pr: DraftPullRequest }
   }
-  "GET /api/ontology/{pid}/draft-prs/{prId}/changes": { answer: { drafts: readonly DraftOperation[] } }
+  "GET /api/ontology/{shared}/draft-prs/{prId}/changes": { answer: { drafts: readonly DraftOperation[] } }
   /** Refused with `conflicts`, a `DraftDiff` that holds nothing else, while one has no choice. */
-  "POST /api/ontology/{pid}/draft-prs/{prId}/approve": {
+  "POST /api/ontology/{shared}/draft-prs/{prId}/approve": {
     body: {
       reviewerId?: string
       reviewNote?: string
@@ -24,18 +24,18 @@ export interface PullRequestRoutes {
     }
     answer: Settled
   }
-  "POST /api/ontology/{pid}/draft-prs/{prId}/reject": {
+  "POST /api/ontology/{shared}/draft-prs/{prId}/reject": {
     body: { reviewerId?: string; reviewNote?: string }
     answer: Done
   }
-  "POST /api/ontology/{pid}/draft-prs/{prId}/update": { body: { userId?: string }; answer: Done }
-  "POST /api/ontology/{pid}/draft-prs/{prId}/restore": {
+  "POST /api/ontology/{shared}/draft-prs/{prId}/update": { body: { userId?: string }; answer: Done }
+  "POST /api/ontology/{shared}/draft-prs/{prId}/restore": {
     body: { userId?: string; username?: string }
     /** `leftOut` says why some of it is not there again. */
     answer: Settled & { message: string; leftOut: readonly string[] }
   }
-  "POST /api/ontology/{pid}/draft-prs/{prId}/revert": PullRequestStep
-  "POST /api/ontology/{pid}/draft-prs/{prId}/reapply": PullRequestStep
+  "POST /api/ontology/{shared}/draft-prs/{prId}/revert": PullRequestStep
+  "POST /api/ontology/{shared}/draft-prs/{prId}/reapply": PullRequestStep
 }
 
 export type PullRequestStatus = "OPEN" | "APPROVED" | "REJECTED" | "REVERTED"

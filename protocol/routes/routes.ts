@@ -28,6 +28,9 @@ import type { InvitationRoutes, WorkspaceRoutes } from "./workspaces.ts"
 /**
  * What the page may ask of the ontology server, one file for each area. The key is the request, with its
  * parameters in braces; the entry says what it carries (`query`, `body`) and what comes back (`answer`).
+ *
+ * Two of the parameters name an ontology and say which copy of it is meant: `{pid}` the one in which the asker works,
+ * be it a private draft, `{shared}` the one that everybody sees, whoever asks.
  */
 export interface Routes
   extends AccountRoutes,
@@ -59,6 +62,9 @@ export interface Routes
     WorkspaceRoutes {}
 
 export type RouteName = keyof Routes
+
+/** Requests about the copy of an ontology in which somebody works. */
+export type CopyRoute = Extract<RouteName, `${string}{pid}${string}`>
 
 /** The names in braces of a path. */
 export type ParameterName<Path extends string> = Path extends `${string}{${infer Name}}${infer Rest}`

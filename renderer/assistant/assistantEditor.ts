@@ -2,11 +2,14 @@ import { useStore } from "zustand"
 import { useShallow } from "zustand/react/shallow"
 import { createStore } from "zustand/vanilla"
 import type { ApplyResult } from "../../protocol/routes/assistant.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import type { EditorSelection } from "./selectionContext.ts"
 
 /** All that the assistant knows of the editor around it, and may ask of it. The editor keeps the record up to date. */
 export interface AssistantEditor {
   readonly projectId: string | null
+  /** The user works in a private draft of it. */
+  readonly isDraft: boolean
   /** The name of the open file. */
   readonly documentPath: string | null
   readonly isPanelOpen: boolean
@@ -26,6 +29,7 @@ const nothing = () => {}
 
 const noEditor: AssistantEditor = {
   projectId: null,
+  isDraft: false,
   documentPath: null,
   isPanelOpen: false,
   editorSelection: null,
@@ -51,11 +55,12 @@ export function useEditor<Slice>(read: (record: AssistantEditor) => Slice): Slic
   return useStore(editor, useShallow(read))
 }
 
-/** Shows in the source view what the assistant has changed, if that ontology is open. */
+/** Shows in the source view what the assistant has changed, if that copy of the ontology is open. */
 export function markChanges(
-  { projectId }: { readonly projectId: string },
+  copy: OntologyCopy,
   { texts, ranges }: { readonly texts: readonly string[]; readonly ranges: ApplyResult["appliedRanges"] },
 ): void {
-  const { projectId: shown, onApplySuccess } = readEditor()
-  if (shown === projectId && texts.length + ranges.length > 0) onApplySuccess(texts, ranges)
+  const { projectId, isDraft, onApplySuccess } = readEditor()
+  if (projectId === copy.projectId && isDraft === copy.isDraft && texts.length + ranges.length > 0)
+    onApplySuccess(texts, ranges)
 }

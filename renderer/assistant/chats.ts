@@ -1,6 +1,5 @@
 import { createStore, type StoreApi } from "zustand/vanilla"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
-import { isDraftRequestMode } from "../core/draftRequests.ts"
 import { type AskAiRunResult, runAskAiRequest } from "./agentLoop.ts"
 import { readEditor, subscribeEditor } from "./assistantEditor.ts"
 import {
@@ -115,7 +114,7 @@ export async function ask(chat: OntologyChat, { text, action }: Prompt, fromRetr
   const { signal } = running.controller
   questions.set(id, running)
   chat.follow({ type: "asked", id, prompt, at: Date.now() })
-  const draft = isDraftRequestMode()
+  const { isDraft: draft } = readEditor()
   let frame: number | undefined
   const showDraft = () => {
     frame = undefined

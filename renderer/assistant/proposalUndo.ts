@@ -1,4 +1,5 @@
 import { firePageEvent } from "../../protocol/pageEvents.ts"
+import { copyIn } from "../core/ontologyCopy.ts"
 import type { ChangeSetStepResult } from "../editing/undo/changeSetService.ts"
 import { changeTrackingService } from "../editing/undo/changeTrackingService.ts"
 import { markChanges } from "./assistantEditor.ts"
@@ -33,9 +34,9 @@ async function stepGroup(
   if (!entry || entry.undo?.[groupId]?.busy) return
   const tell = (undo: GroupUndoState) => chat.follow({ type: "undoChanged", entryId, groupId, undo })
   tell({ busy: true, error: null })
-  const { projectId } = chat
+  const copy = copyIn(entry)
   const step = direction === "UNDO" ? "undoChangeSet" : "redoChangeSet"
-  const result = await changeTrackingService[step](projectId, groupId, { dryRun })
+  const result = await changeTrackingService[step](copy, groupId, { dryRun })
   const isUndone = direction === "UNDO"
   if (result.success && result.alreadyReverted) return tell({ undone: isUndone, busy: false, preview: null })
   if (!result.success || result.applied.length === 0)
@@ -46,7 +47,7 @@ async function stepGroup(
   }
   tell({ undone: isUndone, busy: false, preview: null })
   firePageEvent("ontologyRollback", {
-    projectId,
+    projectId: copy.projectId,
     changeSetId: groupId,
     direction,
     ...(result.auditId && { auditId: result.auditId }),
@@ -57,7 +58,7 @@ async function stepGroup(
   })
   const diff = entry.groups.find(({ serverGroupId }) => serverGroupId === groupId)?.diff ?? []
   const texts = diff.map(({ before, after }) => (isUndone ? before : after)).filter(text => text.trim())
-  markChanges(chat, { texts, ranges: [] })
+  markChanges(copy, { texts, ranges: [] })
 }
 
 function skippedSummary(skipped: ChangeSetStepResult["skipped"]): string | null {

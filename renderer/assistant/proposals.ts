@@ -1,5 +1,6 @@
 import { announceAnswer, noteEditUnderWay } from "../core/committedChanges.ts"
 import { delay } from "../core/delay.ts"
+import { copyIn, type OntologyCopy } from "../core/ontologyCopy.ts"
 import { readField } from "../core/readField.ts"
 import { changeTrackingService } from "../editing/undo/changeTrackingService.ts"
 import { type ApplyFailure, classifyApplyFailure } from "./applyFailures.ts"
@@ -33,12 +34,20 @@ interface ApplyBlock {
 /** Why nothing can be applied now; null when it can. */
 export function askAiApplyBlock(
   recoveryLocked: boolean,
-  { hasUnsavedCodeViewChanges }: Pick<AssistantEditor, "hasUnsavedCodeViewChanges">,
+  { hasUnsavedCodeViewChanges, isDraft }: Pick<AssistantEditor, "hasUnsavedCodeViewChanges" | "isDraft">,
+  { draft = false }: Pick<ReviewEntry, "draft">,
 ): ApplyBlock | null {
   if (recoveryLocked)
     return {
       message: "Applying is paused until the recovery notice above is resolved.",
       shortReason: "the project is locked for recovery",
+    }
+  if (draft !== isDraft)
+    return {
+      message: draft
+        ? "This proposal is for your private draft. Switch to Draft Mode to apply or undo it."
+        : "This proposal is for what everybody sees. Switch to Public to apply or undo it.",
+      shortReason: "another version of the ontology is shown",
     }
   if (hasUnsavedCodeViewChanges)
     return {
@@ -49,8 +58,8 @@ export function askAiApplyBlock(
   return null
 }
 
-function currentBlock({ projectId }: OntologyChat): ApplyBlock | null {
-  return askAiApplyBlock(isRecoveryLocked(projectId), readEditor())
+function currentBlock(entry: ReviewEntry): ApplyBlock | null {
+  return askAiApplyBlock(isRecoveryLocked(entry.projectId), readEditor(), entry)
 }
 
 /** What an applied group has brought, for the source view. */
@@ -63,10 +72,10 @@ export async function applyGroup(chat: OntologyChat, entryId: string, groupId: s
   const entry = findReviewEntry(chat.getState(), entryId)
   const group = entry?.groups.find(({ serverGroupId }) => serverGroupId === groupId)
   if (!entry || !group || !isApprovable(entry, group)) return
-  if (isApplying(chat.getState()) || currentBlock(chat)) return
+  if (isApplying(chat.getState()) || currentBlock(entry)) return
   const changes: AppliedChanges = { texts: [], ranges: [] }
   await applyReviewGroup(chat, entry, groupId, changes)
-  markChanges(chat, changes)
+  markChanges(copyIn(entry), changes)
 }
 
 export function skipGroup(chat: OntologyChat, entryId: string, groupId: string): void {
@@ -76,16 +85,16 @@ export function skipGroup(chat: OntologyChat, entryId: string, groupId: string):
 /** Goes on whatever the user looks at meanwhile. Gives the reason when it fails. */
 async function applyReviewGroup(
   chat: OntologyChat,
-  { id: entryId, sessionId, explanation, groups, draft = false }: ReviewEntry,
+  entry: ReviewEntry,
   groupId: string,
   changes: AppliedChanges,
 ): Promise<ApplyFailure | null> {
-  const { projectId } = chat
+  const { id: entryId, projectId, sessionId, explanation, groups, draft = false } = entry
   chat.follow({ type: "decided", entryId, groupId, decision: "applying" })
   const start = performance.now()
   try {
     const applying = applyProposalGroup(sessionId, groupId, summaryLine(explanation)).catch(error =>
-      wasAppliedAfterAll(projectId, groupId, error),
+      wasAppliedAfterAll(copyIn(entry), groupId, error),
     )
     noteEditUnderWay(applying)
     const { appliedRanges = [], remappedPendingGroups = [], change } = await applying
@@ -110,12 +119,12 @@ async function applyReviewGroup(
 
 /** The answer was lost, perhaps not what was asked for: the history knows. */
 async function wasAppliedAfterAll(
-  projectId: string,
+  copy: OntologyCopy,
   groupId: string,
   error: unknown,
 ): Promise<Partial<Awaited<ReturnType<typeof applyProposalGroup>>>> {
   const isLost = error instanceof NoAnswerError || Number(readField(error, "status")) >= 500
-  if (isLost && (await findInHistory(projectId, groupId))) return {}
+  if (isLost && (await findInHistory(copy, groupId))) return {}
   throw error
 }
 
@@ -124,12 +133,12 @@ async function wasAppliedAfterAll(
  * say.
  */
 async function findInHistory(
-  projectId: string,
+  copy: OntologyCopy,
   groupId: string,
 ): Promise<{ readonly isUndone: boolean } | null> {
   let denials = 0
   for (let attempt = 0; attempt < historyAttempts; attempt++) {
-    const step = await changeTrackingService.undoChangeSet(projectId, groupId, { dryRun: true })
+    const step = await changeTrackingService.undoChangeSet(copy, groupId, { dryRun: true })
     // Blocked or not, it is there.
     if (step.status === 200 || step.status === 409) return { isUndone: step.alreadyReverted }
     // The server may still be at it when the page asks for the first time.
@@ -160,7 +169,7 @@ export function summaryLine(explanation = ""): string | undefined {
 export async function applyAllPending(chat: OntologyChat, entryId: string): Promise<void> {
   const read = () => findReviewEntry(chat.getState(), entryId)
   const entry = read()
-  if (!entry || isApplying(chat.getState()) || currentBlock(chat)) return
+  if (!entry || isApplying(chat.getState()) || currentBlock(entry)) return
   const ids = entry.groups.filter(group => isApprovable(entry, group)).map(group => group.serverGroupId)
   if (ids.length === 0) return
   const total = ids.length
@@ -201,7 +210,7 @@ export async function applyAllPending(chat: OntologyChat, entryId: string): Prom
       run: null,
       summary: describeApplyAllResult(end, ids, failed, stopped),
     })
-  markChanges(chat, changes)
+  markChanges(copyIn(entry), changes)
 }
 
 function whyStopped(chat: OntologyChat, entry: ReviewEntry | undefined): string | null {
@@ -209,7 +218,7 @@ function whyStopped(chat: OntologyChat, entry: ReviewEntry | undefined): string 
   if (entry.applyAllRun?.cancelRequested) return "Stopped by you"
   const { projectId, isPanelOpen } = readEditor()
   if (projectId !== chat.projectId || !isPanelOpen) return "Stopped: the assistant panel was closed"
-  const block = currentBlock(chat)
+  const block = currentBlock(entry)
   return block && `Stopped: ${block.shortReason}`
 }
 
@@ -248,12 +257,13 @@ export function resumeReviews(chat: OntologyChat): void {
     startPendingCheckPolls(chat, entry)
     if (!isReview(entry)) continue
     for (const { serverGroupId } of entry.groups)
-      if (decisionOf(entry, serverGroupId) === "applying") void settleApply(chat, entry.id, serverGroupId)
+      if (decisionOf(entry, serverGroupId) === "applying") void settleApply(chat, entry, serverGroupId)
   }
 }
 
-async function settleApply(chat: OntologyChat, entryId: string, groupId: string): Promise<void> {
-  const found = await findInHistory(chat.projectId, groupId)
+async function settleApply(chat: OntologyChat, entry: ReviewEntry, groupId: string): Promise<void> {
+  const { id: entryId } = entry
+  const found = await findInHistory(copyIn(entry), groupId)
   if (!found) return chat.follow({ type: "decided", entryId, groupId, decision: "pending" })
   chat.follow({ type: "applied", entryId, groupId, staleGroups: [] })
   chat.follow({ type: "rolledBack", changeSetId: groupId, isUndone: found.isUndone })

@@ -60,11 +60,11 @@ async function refreshRecovery(projectId: string): Promise<void> {
 
 /** Null when the server cannot say. */
 async function getRecoveryState(projectId: string): Promise<RecoveryState | null> {
-  const answer = await askEditorApi("GET /api/v1/code-assistant/projects/{pid}/recovery", {
-    params: { pid: projectId },
+  const answer = await askEditorApi("GET /api/v1/code-assistant/projects/{shared}/recovery", {
+    params: { shared: projectId },
   })
   if (answer.status === 404) return parseRecoveryState(undefined)
-  const body = await answerBody<"GET /api/v1/code-assistant/projects/{pid}/recovery">(answer)
+  const body = await answerBody<"GET /api/v1/code-assistant/projects/{shared}/recovery">(answer)
   return answer.ok && readField(body, "ok") !== false ? parseRecoveryState(body) : null
 }
 
@@ -115,8 +115,8 @@ async function settle(projectId: string, how: "restore" | "clear", failure: stri
 
 /** Null when it is done, else the reason. */
 async function ask(projectId: string, how: "restore" | "clear"): Promise<string | null> {
-  const route = `POST /api/v1/code-assistant/projects/{pid}/recovery/${how}` as const
-  const answer = await askEditorApi(route, { params: { pid: projectId } })
+  const route = `POST /api/v1/code-assistant/projects/{shared}/recovery/${how}` as const
+  const answer = await askEditorApi(route, { params: { shared: projectId } })
   const body = await answerBody(answer)
   if (answer.ok && readField(body, "ok") !== false) return null
   const told = nonBlankString(readText(body, "message")) ?? nonBlankString(readText(body, "error"))

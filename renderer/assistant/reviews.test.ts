@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { ProposedEdit } from "../../protocol/routes/assistant.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { editsAnswered } from "../core/committedChanges.ts"
+import { sharedCopy } from "../core/ontologyCopy.ts"
 import { readText } from "../core/readField.ts"
 import { mutationService } from "../editing/mutationService.ts"
 import { createProject, startOwnServer, storeFile } from "../editor/model/testScreen.ts"
@@ -75,7 +76,7 @@ const standing = (chat: OntologyChat) =>
   Object.values(findReviewEntry(chat.getState(), "review")?.decisions ?? {})
 const comments = async () => {
   const answer = await apiClient.request("GET /api/ontology/{pid}/content", {
-    params: { pid: projectId },
+    copy: sharedCopy(projectId),
     query: { format: "turtle" },
   })
   return readText(answer, "content")?.match(/"(one|two)"/g)
@@ -87,7 +88,9 @@ test("several groups are applied until one cannot be; the rest is left and told"
   const send = globalThis.fetch
   const others = vi.spyOn(globalThis, "fetch").mockImplementation(async (...request) => {
     if (String(request[0]).includes(`${ids[1]}/apply`))
-      await mutationService.applyMutations(projectId, [{ type: "deleteClass", iri: "http://x.org/#B" }])
+      await mutationService.applyMutations(sharedCopy(projectId), [
+        { type: "deleteClass", iri: "http://x.org/#B" },
+      ])
     return send(...request)
   })
   await applyAllPending(chat, "review")

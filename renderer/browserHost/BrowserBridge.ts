@@ -6,6 +6,7 @@ import { localStore } from "../core/browserStorage.ts"
 import { downloadBlob } from "../core/downloadBlob.ts"
 import { postToPage } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
+import { copyIn } from "../core/ontologyCopy.ts"
 import { pickOntologyFile } from "../core/pickOntologyFile.ts"
 import { readText } from "../core/readField.ts"
 import { type NoticeTone, noticeIcons } from "../ui/Notice.tsx"
@@ -98,8 +99,8 @@ async function serve(message: PageToHostMessage): Promise<void> {
     case "insertCitationToGraphDB":
       return storeCitation(message)
     case "removeCitationFromGraphDB": {
-      const params = { pid: message.projectId, citationUri: message.citationUri }
-      await apiClient.request("DELETE /api/citations/{pid}/{citationUri}", { params })
+      const params = { citationUri: message.citationUri }
+      await apiClient.request("DELETE /api/citations/{pid}/{citationUri}", { copy: copyIn(message), params })
       return
     }
     case "getQueueStatus":
@@ -125,12 +126,9 @@ function isNoticeTone(type: string): type is NoticeTone {
 }
 
 async function exportOntology(message: PageToHostMessage<"downloadOntology">): Promise<void> {
-  const { requestId, projectId, format, filename, draft, userId } = message
+  const { requestId, format, filename } = message
   try {
-    await downloadOntologyExport(getGatewayUrl(), projectId, format, filename, {
-      ...(draft !== undefined && { draft }),
-      userId,
-    })
+    await downloadOntologyExport(getGatewayUrl(), copyIn(message), format, filename)
     postToPage({ type: "downloadOntologyComplete", requestId })
   } catch (failure) {
     const error = readText(failure, "message") ?? "Could not download ontology file"
@@ -140,7 +138,7 @@ async function exportOntology(message: PageToHostMessage<"downloadOntology">): P
 
 async function storeContent(message: PageToHostMessage<"uploadOntologyContent">): Promise<void> {
   const { projectId, content, format } = message
-  const request = { params: { pid: projectId }, body: { content, format } }
+  const request = { copy: copyIn(message), body: { content, format } }
   const success = await apiClient.request("POST /api/ontology/{pid}/content", request).then(
     () => true,
     () => false,

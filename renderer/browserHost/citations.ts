@@ -5,6 +5,7 @@ import { type CitationItem, zoteroService } from "../citations/zoteroService.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { postToPage } from "../core/hostEnvironment.ts"
 import { notificationService } from "../core/notificationService.ts"
+import { copyIn } from "../core/ontologyCopy.ts"
 import { readText } from "../core/readField.ts"
 
 let zoteroRequestSeq = 0
@@ -63,7 +64,7 @@ export async function storeCitation(message: CitationMessage): Promise<void> {
         ? message.citation
         : zoteroService.formatCitationForOntology(metadata as CitationItem, format)
     await apiClient.request("POST /api/citations/{pid}/insert", {
-      params: { pid: projectId },
+      copy: copyIn(message),
       body: { citation, format, metadata, lineNumber },
     })
     postToPage({ type: "citationFormatted", citation, metadata, projectId })

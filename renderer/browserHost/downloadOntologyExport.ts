@@ -3,6 +3,7 @@ import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
 import { authenticatedFetch } from "../core/hostEnvironment.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import {
   announceExportStatus,
   downloadExportBlob,
@@ -26,11 +27,11 @@ const firstPause = 100
 /** Has the server write an ontology into a file and saves it where the user wants it. One at a time for a project. */
 export async function downloadOntologyExport(
   baseUrl: string,
-  projectId: string,
+  copy: OntologyCopy,
   format: string,
   fileName = exportedFileName(format),
-  draft: { readonly draft?: boolean; readonly userId?: string | undefined } = {},
 ): Promise<Blob | undefined> {
+  const { projectId } = copy
   if (runningExports.has(projectId)) throw new Error("An export is already in progress for this project.")
   const file = await pickExportSaveFile(fileName)
   const controller = new AbortController()
@@ -41,7 +42,7 @@ export async function downloadOntologyExport(
   let isTimeout = false
   let timer: ReturnType<typeof setTimeout> | undefined
   try {
-    const jobId = await startExportJob(baseUrl, projectId, format, draft)
+    const jobId = await startExportJob(baseUrl, copy, format)
     await pollExportStatus(baseUrl, jobId, signal)
     timer = setTimeout(() => {
       isTimeout = true

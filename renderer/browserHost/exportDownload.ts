@@ -1,5 +1,6 @@
 import { type ExportStatus, firePageEvent } from "../../protocol/pageEvents.ts"
 import { apiClient } from "../core/apiClient.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 
 export { downloadBlob as downloadExportBlob } from "../core/downloadBlob.ts"
 export { getAuthHeaders as exportAuthHeaders } from "../core/hostEnvironment.ts"
@@ -12,16 +13,11 @@ export const exportDownloadTimeout = 1_800_000
 export const runningExports = new Map<string, AbortController>()
 
 /** Has the server write an ontology into a file; gives the id of that job. */
-export async function startExportJob(
-  baseUrl: string,
-  projectId: string,
-  format: string,
-  copy: { readonly draft?: boolean; readonly userId?: string | undefined } = {},
-): Promise<string> {
+export async function startExportJob(baseUrl: string, copy: OntologyCopy, format: string): Promise<string> {
   const { jobId } = await apiClient.request("POST /api/ontology/export-async/{pid}", {
     baseUrl,
-    params: { pid: projectId },
-    query: { format, ...copy },
+    copy,
+    query: { format },
   })
   if (!jobId) throw new Error("Export could not be started.")
   return jobId

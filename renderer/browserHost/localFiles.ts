@@ -136,9 +136,11 @@ async function storePlainOntology(id: string, file: File): Promise<void> {
   })
   if (readField(stored, "success") === false) throw new Error(apiErrorText({ data: stored }, ""))
   const projectId = stored.projectId ?? id
-  await apiClient.request("POST /api/ontology/save/{pid}", { params: { pid: projectId }, query: {} }).then(
-    () => notificationService.success("File Created", `${file.name} created and saved to database`),
-    error => console.warn("[BrowserBridge] The new file was not saved yet:", error),
-  )
+  await apiClient
+    .request("POST /api/ontology/save/{shared}", { params: { shared: projectId }, query: {} })
+    .then(
+      () => notificationService.success("File Created", `${file.name} created and saved to database`),
+      error => console.warn("[BrowserBridge] The new file was not saved yet:", error),
+    )
   postToPage({ type: "fileReady", projectId, uploadedFileName: file.name })
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { testServer } from "../accounts/testServer.ts"
+import { sharedCopy } from "../core/ontologyCopy.ts"
 import { downloadOntologyExport } from "./downloadOntologyExport.ts"
 import { cancelExport } from "./exportDownload.ts"
 import { splitIntoChunks, uploadBlobInChunks } from "./uploads.ts"
@@ -33,10 +34,12 @@ describe("an export", () => {
   afterEach(() => stop())
 
   test("runs once for a project, and can be cancelled while the server works", async () => {
-    const running = downloadOntologyExport("http://s", "p1", "turtle")
+    const running = downloadOntologyExport("http://s", sharedCopy("p1"), "turtle")
     const ended = expect(running).rejects.toThrow("Export download cancelled.")
     await vi.advanceTimersByTimeAsync(1000)
-    await expect(downloadOntologyExport("http://s", "p1", "turtle")).rejects.toThrow("already in progress")
+    await expect(downloadOntologyExport("http://s", sharedCopy("p1"), "turtle")).rejects.toThrow(
+      "already in progress",
+    )
     cancelExport("p1")
     await vi.advanceTimersByTimeAsync(3000)
     await ended
@@ -47,7 +50,7 @@ describe("an export", () => {
     window.showSaveFilePicker = async () => {
       throw new DOMException("", "AbortError")
     }
-    await expect(downloadOntologyExport("http://s", "p1", "turtle")).rejects.toThrow("cancelled")
+    await expect(downloadOntologyExport("http://s", sharedCopy("p1"), "turtle")).rejects.toThrow("cancelled")
     expect(statuses).toEqual([])
   })
 })

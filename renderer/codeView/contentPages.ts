@@ -1,4 +1,5 @@
 import { apiClient } from "../core/apiClient.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import type { CodeFormat } from "./codeFormats.ts"
 
 /** Lines asked for at a time. */
@@ -21,13 +22,13 @@ export interface CodeViewPreview {
 }
 
 export function fetchContentPage(
-  projectId: string,
+  copy: OntologyCopy,
   format: CodeFormat,
   startLine: number,
   signal?: AbortSignal,
 ) {
   return apiClient.request("GET /api/ontology/{pid}/content-page", {
-    params: { pid: projectId },
+    copy,
     query: { format, startLine, lineCount: CONTENT_PAGE_LINES },
     ...(signal && { signal }),
   })

@@ -49,8 +49,8 @@ export class SyncService {
   async checkForUpdates(projectId: string): Promise<void> {
     const watch = this.#watch(projectId)
     try {
-      const { updatedAt } = await apiClient.request("GET /api/ontology/metadata/{pid}/timestamp", {
-        params: { pid: projectId },
+      const { updatedAt } = await apiClient.request("GET /api/ontology/metadata/{shared}/timestamp", {
+        params: { shared: projectId },
       })
       const changeTime = new Date(updatedAt).getTime()
       const { knownTime } = watch

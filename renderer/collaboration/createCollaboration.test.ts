@@ -3,6 +3,7 @@ import { onPageEvent } from "../../protocol/pageEvents.ts"
 import type { RemoteEditMessage } from "../../protocol/records.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
 import { postToPage } from "../core/hostEnvironment.ts"
+import { sharedCopy } from "../core/ontologyCopy.ts"
 import { createSession } from "../core/session.ts"
 import { appliedChange } from "../core/testChange.ts"
 import { lockOfOther } from "./collaborationState.ts"
@@ -95,8 +96,8 @@ test("whoever comes back names what is known already, and hears no edit twice", 
   const early = edit(12)
   say("/topic/ontology/p", early)
   // The first answer about the ontology may be older than the subscription.
-  noteVersion("p", 10)
-  noteVersion("p", 11)
+  noteVersion(sharedCopy("p"), 10)
+  noteVersion(sharedCopy("p"), 11)
   expect(since()).toBe("10")
   say("/topic/ontology/p", early)
   say("/topic/ontology/p", edit(15))
@@ -117,7 +118,7 @@ test("whoever opens an old draft does not hear of what others did before", () =>
   const { client, headersOf } = broker()
   setCurrentProject("p")
   connectionCallbacks.onConnected(client, false)
-  noteVersion("p", 10, 90)
+  noteVersion({ projectId: "p", isDraft: true }, 10, 90)
   expect(headersOf.get("/topic/ontology/p")?.since).toBe("90")
 })
 
@@ -151,7 +152,7 @@ test("where live connections are blocked the page asks for news, and hears that 
   }
   connectionCallbacks.onDown()
   setCurrentProject("p")
-  noteVersion("p", 10)
+  noteVersion(sharedCopy("p"), 10)
   await answerFrom(10)
   expect(remote).not.toHaveBeenCalled()
   await answerFrom(11)

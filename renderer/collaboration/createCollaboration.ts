@@ -11,8 +11,8 @@ import {
 import { firePageEvent, onPageEvent } from "../../protocol/pageEvents.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
 import { localStore } from "../core/browserStorage.ts"
-import { isDraftRequestMode } from "../core/draftRequests.ts"
 import { onHostMessage, subscribeOnlineStatus } from "../core/hostEnvironment.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import type { Session } from "../core/session.ts"
 import {
   attachReasoningJobTopics,
@@ -38,10 +38,10 @@ export interface CollaborationOperations {
    */
   setCurrentProject(projectId: string | null, versions?: KnownVersions): KnownVersions
   /**
-   * Tells how old the first answer about the current project is, so that no edit since then is missed. In a draft the shared ontology
-   * has a version of its own.
+   * Tells how old the first answer about a copy of the current ontology is, so that no edit since then is missed. Beside a draft the
+   * shared ontology has a version of its own.
    */
-  noteVersion(projectId: string, version: number, sharedVersion?: number): void
+  noteVersion(copy: OntologyCopy, version: number, sharedVersion?: number): void
   addNotification(notice: NewNotification): void
   removeNotification(id: string): void
   /** For a button that may come. */
@@ -165,7 +165,7 @@ export function createCollaboration(session: Session): Collaboration {
 
   async function tellLoss(projectId: string): Promise<void> {
     const isDeleted = await apiClient
-      .request("GET /api/ontology/metadata/{pid}/timestamp", { params: { pid: projectId } })
+      .request("GET /api/ontology/metadata/{shared}/timestamp", { params: { shared: projectId } })
       .then(
         () => false,
         error => error instanceof ApiError && error.status === 404,
@@ -216,7 +216,7 @@ export function createCollaboration(session: Session): Collaboration {
     leaveEdits()
     const headers = {
       ...(shared > 0 && { since: String(shared) }),
-      ...(draft > 0 && isDraftRequestMode() && { "draft-since": String(draft) }),
+      ...(draft > 0 && { "draft-since": String(draft) }),
     }
     leaveEdits = follow("/topic/ontology/{pid}", projectId, "Edit", handleEdit, headers)
   }
@@ -377,13 +377,19 @@ export function createCollaboration(session: Session): Collaboration {
       return knownBefore
     },
 
-    noteVersion(projectId, version, sharedVersion = version) {
-      if (projectId !== store.getState().currentProjectId || known.isNoted) return
-      const { shared, draft } = known
-      known = { shared: Math.max(shared, sharedVersion), draft: Math.max(draft, version), isNoted: true }
+    noteVersion({ projectId, isDraft }, version, sharedVersion = version) {
+      const { shared, draft, isNoted } = known
+      const isKnown = isNoted && (!isDraft || draft > 0)
+      if (projectId !== store.getState().currentProjectId || isKnown) return
+      const answered = { shared: sharedVersion, draft: isDraft ? version : 0 }
+      known = {
+        shared: Math.max(shared, sharedVersion),
+        draft: Math.max(draft, answered.draft),
+        isNoted: true,
+      }
       if (store.getState().isOffline) syncService.updateTimestamp(projectId, known.shared)
       // Edits may have come between the answer and the subscription.
-      if (liveClient()) followEdits(projectId, { shared: sharedVersion, draft: version })
+      if (liveClient()) followEdits(projectId, answered)
     },
 
     addNotification: notice => addNotices([notice], notice.durationMs),

@@ -4,7 +4,6 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import type { HostToPageMessage, PageToHostMessage } from "../../protocol/hostMessages.ts"
 import { onPageEvent, type PageEvents } from "../../protocol/pageEvents.ts"
 import { ApiClient, type ApiError, apiClient, getBaseUrl, unwrapData } from "./apiClient.ts"
-import { setRealTimeSync } from "./editMode.ts"
 import { postToPage } from "./hostEnvironment.ts"
 import { appliedChange } from "./testChange.ts"
 import { testToken } from "./testToken.ts"
@@ -176,35 +175,21 @@ describe("directly to the server", () => {
     onTestFinished(onPageEvent("kelvarin:committed-change", change => announced.push(change)))
     const change = appliedChange({ iris: ["A", "B"] })
     await serve({ body: { success: true, changeSetId: change.changeSetId, change } })
-    const params = { pid: "a/b" }
+    const copy = { projectId: "a/b", isDraft: true }
     const body = { prefix: "x", iri: "http://x.org/" }
     const edit = [{ type: "ontologyHeader" }]
     const prefixes = "POST /api/ontology/metadata/{pid}/prefixes"
-    await apiClient.request(prefixes, { params, query: { draft: "true" }, body, edit })
+    await apiClient.request(prefixes, { copy, body, edit })
     const undone = { ...change, direction: "UNDO", auditId: "step" } as const
     await serve({ body: { success: true, auditId: "step", change: undone } })
-    await apiClient.request("POST /api/ontology/{pid}/undo", { params })
-    await apiClient.request("GET /api/ontology/{pid}/undo/next", { params })
+    await apiClient.request("POST /api/ontology/{pid}/undo", { copy })
+    await apiClient.request("GET /api/ontology/{pid}/undo/next", { copy })
     const { changeSetId } = change
     expect(announced).toMatchObject([
       { projectId: "a/b", opTypes: ["ontologyHeader"], opId: changeSetId, draft: true, change },
       { direction: "UNDO", opTypes: [], opId: "step", changeSetId, entityIRIs: ["A", "B"], change: undone },
     ])
   })
-})
-
-test.each([
-  [{}, true],
-  [{ draft: false }, false],
-])("in a draft a change set with %o is undone there: %s", async (query, draft) => {
-  setRealTimeSync(false)
-  onTestFinished(() => setRealTimeSync(true))
-  const announced = vi.fn()
-  onTestFinished(onPageEvent("kelvarin:committed-change", announced))
-  await serve({ body: { success: true, change: appliedChange({ direction: "UNDO" }) } })
-  const params = { pid: "a", changeSetId: "1" }
-  await apiClient.request("POST /api/ontology/{pid}/change-sets/{changeSetId}/undo", { params, query })
-  expect(announced.mock.lastCall?.[0]).toMatchObject({ draft })
 })
 
 test("a request of the route table goes where its parameters say", async () => {

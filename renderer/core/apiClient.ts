@@ -1,19 +1,25 @@
 import axios, { AxiosHeaders, type AxiosInstance, type AxiosRequestConfig } from "axios"
-import { type RouteAddress, routePath } from "../../protocol/routes/routeAddress.ts"
-import type { RouteAnswer, RouteName, RouteRequest } from "../../protocol/routes/routes.ts"
+import { type RouteAddress, routeAddress, routePath } from "../../protocol/routes/routeAddress.ts"
+import type {
+  CopyRoute,
+  ParameterName,
+  RouteAnswer,
+  RouteName,
+  RouteRequest,
+} from "../../protocol/routes/routes.ts"
 import { ApiError } from "./ApiError.ts"
 import { type DeploymentType, resolveGatewayUrl } from "./apiAddress.ts"
 import {
   announceAnswer,
   announceUnknownChanges,
   type EditName,
-  isPublicEditDisabled,
   markDraftRequired,
+  needsDraft,
   noteEditUnderWay,
 } from "./committedChanges.ts"
-import { changesDraft, copyParams } from "./draftRequests.ts"
 import { HostRelay, type RelayedFailure } from "./HostRelay.ts"
 import { getAuthHeaders, isVSCodeWebview, postToPage, resolveUserId } from "./hostEnvironment.ts"
+import { copyParams, type OntologyCopy } from "./ontologyCopy.ts"
 import { readField } from "./readField.ts"
 import {
   defaultRequestTimeoutMs,
@@ -51,10 +57,21 @@ interface BodyRequestOptions extends RequestOptions {
   readonly params?: QueryParameters | undefined
 }
 
+/** What a request carries. One about the ontology itself says which copy it means, in place of the id in its path. */
+type PageRequest<Name extends RouteName> = Name extends CopyRoute
+  ? Omit<RouteRequest<Name>, "params"> & { readonly copy: OntologyCopy } & OtherParameters<
+        Exclude<ParameterName<Name>, "pid">
+      >
+  : RouteRequest<Name>
+
+type OtherParameters<Name extends string> = [Name] extends [never]
+  ? Record<never, never>
+  : { readonly params: Readonly<Record<Name, string>> }
+
 type RequestArguments<Name extends RouteName> =
-  Record<never, never> extends RouteRequest<Name>
-    ? [request?: RouteRequest<Name> & RouteOptions]
-    : [request: RouteRequest<Name> & RouteOptions]
+  Record<never, never> extends PageRequest<Name>
+    ? [request?: PageRequest<Name> & RouteOptions]
+    : [request: PageRequest<Name> & RouteOptions]
 
 interface RouteOptions extends RequestOptions {
   /** In place of the server that the page uses. */
@@ -64,6 +81,7 @@ interface RouteOptions extends RequestOptions {
 }
 
 interface AnyRequest extends RouteOptions {
+  readonly copy?: OntologyCopy
   readonly params?: Readonly<Record<string, string>>
   readonly query?: QueryParameters
   readonly body?: unknown
@@ -128,14 +146,16 @@ export class ApiClient {
 
   /**
    * Asks the server what `protocol/routes/` lists, and gives the content of its answer:
-   * `request("GET /api/preferences/{id}", { params: { id } })`. What is about an ontology is asked of the user's draft
-   * while the user works in one.
+   * `request("GET /api/preferences/{id}", { params: { id } })`. What is about an ontology itself says which copy of it
+   * is meant: `request("GET /api/ontology/classes/all/{pid}", { copy })`.
    */
   async request<Name extends RouteName>(
     name: Name,
     ...[request]: RequestArguments<Name>
   ): Promise<Content<RouteAnswer<Name>>> {
-    const { baseUrl = "", params, query, body, edit, ...options } = (request ?? {}) as AnyRequest
+    const asked = (request ?? {}) as AnyRequest
+    const { baseUrl = "", copy, params: _params, query: _query, body, edit, ...options } = asked
+    const { params, query } = partsOf(asked)
     const method = name.slice(0, name.indexOf(" ")).toLowerCase() as
       | "get"
       | "post"
@@ -143,20 +163,20 @@ export class ApiClient {
       | "patch"
       | "delete"
     const url = baseUrl + routePath(name, params)
-    const fields: QueryParameters = { ...query, ...copyParams(name, query) }
-    const draft = changesDraft(name, fields)
-    const withFields = Object.keys(fields).length > 0 ? { ...options, params: fields } : options
+    const projectId = params.pid ?? params.shared
+    const isDraft = copy?.isDraft ?? String(query.draft) === "true"
+    const withFields = Object.keys(query).length > 0 ? { ...options, params: query } : options
     const sent = (
       method === "get" || method === "delete"
-        ? this[method](url, fields, options)
+        ? this[method](url, query, options)
         : this[method](url, body, withFields)
     ).catch(error => {
-      if (params?.pid && readField(error.data, "outdated") === true) announceUnknownChanges(params.pid, draft)
+      if (projectId && readField(error.data, "outdated") === true) announceUnknownChanges(projectId, isDraft)
       throw error
     })
     if (edit) noteEditUnderWay(sent)
     const answer = contentOf(await sent)
-    if (params?.pid && method !== "get") announceAnswer(params.pid, answerAs(answer), edit, draft)
+    if (projectId && method !== "get") announceAnswer(projectId, answerAs(answer), edit, isDraft)
     return answer as Content<RouteAnswer<Name>>
   }
 
@@ -253,9 +273,25 @@ export class ApiClient {
       console.log("[ApiClient] 401 Unauthorized - Token expired")
       this.onUnauthorized()
     }
-    if (isPublicEditDisabled(error.status, error.data)) markDraftRequired(error)
+    if (needsDraft(error.status, error.data)) markDraftRequired(error)
     return error
   }
+}
+
+/** Where the page's client would send a request, for what goes there by other ways, such as downloads. */
+export function requestAddress<Name extends CopyRoute>(
+  name: Name,
+  request: Omit<PageRequest<Name>, "body">,
+): RouteAddress<RouteAnswer<Name>> {
+  return routeAddress(name, answerAs(partsOf(request as AnyRequest)))
+}
+
+/** The parameters and the query of a request, with what names the copy. */
+function partsOf({ copy, params = {}, query = {} }: AnyRequest) {
+  if (!copy) return { params, query }
+  if (!copy.projectId)
+    throw new ApiError("This ontology is still being opened. Please try again in a moment.")
+  return { params: { ...params, pid: copy.projectId }, query: { ...query, ...copyParams(copy) } }
 }
 
 /**

@@ -115,9 +115,10 @@ export function subscribeCommittedChanges(callback: (change: CommittedChange) =>
 /** Why an edit was refused, for editors that offer a way on. */
 export type EditRefusalReason = "draftRequired" | "viewOnly" | "draftCopyNotReady"
 
-/** Whether an answer says that the project takes edits through drafts only. */
-export function isPublicEditDisabled(status: number | undefined, body: unknown): boolean {
-  return status === 403 && readField(body, "code") === "PUBLIC_EDIT_DISABLED"
+/** Whether an answer says that the project takes edits, or those of this user, through drafts only. */
+export function needsDraft(status: number | undefined, body: unknown): boolean {
+  if (status !== 403) return false
+  return readField(body, "code") === "PUBLIC_EDIT_DISABLED" || readField(body, "draftAllowed") === true
 }
 
 /** What a refused edit's error tells besides its message. */

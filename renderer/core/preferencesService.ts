@@ -17,12 +17,9 @@ const displayModes: readonly HierarchyDisplayMode[] = ["label", "id", "annotatio
 
 /** The user's stored choices for a project. */
 export const preferencesService = {
-  /** Null when none is stored or the server cannot tell. */
+  /** Null when none is stored. Without an answer nobody may guess where edits belong: it rejects. */
   async getSyncMode(projectId: string): Promise<SyncMode | null> {
-    const answer = await apiClient
-      .request("GET /api/preferences/{id}", { params: { id: projectId } })
-      .catch(() => null)
-    const syncMode = answer?.syncMode
+    const { syncMode } = await apiClient.request("GET /api/preferences/{id}", { params: { id: projectId } })
     return syncMode === "public" || syncMode === "private" ? syncMode : null
   },
 

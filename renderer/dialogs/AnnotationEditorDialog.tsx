@@ -3,6 +3,7 @@ import { useEffect, useMemo, useRef, useState } from "react"
 import { delay } from "../core/delay.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { expandPrefixedName, prefixedName } from "../core/iriNames.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { rdfsLabel } from "../ontology/annotationMap.ts"
 import { takesLanguage } from "../ontology/datatypes.ts"
 import { flattenSearchGroups, searchWhenReady } from "../ontology/ontologySearch.ts"
@@ -34,7 +35,7 @@ interface AnnotationEditorDialogProps extends AnnotationPropertySource {
     isText: boolean,
   ) => void | Promise<void>
   /** With it an annotation can also point to what `entities` lack: a tree has loaded only some of its classes. */
-  readonly projectId?: string | null
+  readonly copy?: OntologyCopy | undefined
   /** What an annotation can point to. */
   readonly entities?: {
     readonly classes: readonly NamedEntity[]
@@ -67,7 +68,7 @@ const datatypes = ["xsd:string", "xsd:boolean", "xsd:integer", "xsd:decimal", "x
 function OpenDialog({
   onClose,
   onAdd,
-  projectId,
+  copy,
   entities,
   editMode = false,
   initialProperty,
@@ -204,7 +205,7 @@ function OpenDialog({
               </>
             )}
             {tab === "entity" && (
-              <EntityChoice projectId={projectId} entities={entities} value={value} onChoose={pointTo} />
+              <EntityChoice copy={copy} entities={entities} value={value} onChoose={pointTo} />
             )}
             {tab === "iri" && (
               <Field
@@ -235,16 +236,16 @@ function OpenDialog({
 }
 
 function EntityChoice({
-  projectId,
+  copy,
   entities,
   value,
   onChoose,
-}: Pick<AnnotationEditorDialogProps, "projectId" | "entities"> & {
+}: Pick<AnnotationEditorDialogProps, "copy" | "entities"> & {
   readonly value: string
   readonly onChoose: (iri: string) => void
 }) {
   const [search, setSearch] = useState("")
-  const found = useFoundEntities(projectId, search.trim())
+  const found = useFoundEntities(copy, search.trim())
   const choices = useMemo(() => {
     const known = entities
       ? [
@@ -290,10 +291,10 @@ const noEntities: readonly NamedEntity[] = []
 const typingPause = 200
 
 /** What the server finds, whether it was loaded or not. */
-function useFoundEntities(projectId: string | null | undefined, query: string): readonly NamedEntity[] {
+function useFoundEntities(copy: OntologyCopy | undefined, query: string): readonly NamedEntity[] {
   const [found, setFound] = useState(noEntities)
   useEffect(() => {
-    if (!projectId || !query) return
+    if (!copy || !query) return
     const controller = new AbortController()
     const { signal } = controller
     const find = async () => {
@@ -306,7 +307,7 @@ function useFoundEntities(projectId: string | null | undefined, query: string): 
         scope: "closure",
         userId,
       } as const
-      const result = await searchWhenReady(projectId, options, signal)
+      const result = await searchWhenReady(copy, options, signal)
       if (result && !signal.aborted) setFound(flattenSearchGroups(result))
     }
     find().catch(error => signal.aborted || console.error("The search for entities failed:", error))
@@ -314,7 +315,7 @@ function useFoundEntities(projectId: string | null | undefined, query: string): 
       controller.abort()
       setFound(noEntities)
     }
-  }, [projectId, query])
+  }, [copy, query])
   return found
 }
 

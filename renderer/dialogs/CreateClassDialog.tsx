@@ -6,15 +6,10 @@ interface CreateClassDialogProps extends CreateEntityDialogProps {
   readonly type: "subclass" | "sibling"
   /** The parent of a subclass, or the class beside which a sibling goes. */
   readonly parentLabel: string
-  readonly syncMode?: "public" | "private"
+  readonly isDraft?: boolean
 }
 
-export function CreateClassDialog({
-  type,
-  parentLabel,
-  syncMode = "private",
-  ...props
-}: CreateClassDialogProps) {
+export function CreateClassDialog({ type, parentLabel, isDraft = false, ...props }: CreateClassDialogProps) {
   const isSubclass = type === "subclass"
   return (
     <CreateEntityDialog
@@ -30,7 +25,7 @@ export function CreateClassDialog({
       namePlaceholder="Enter class name"
       previewPlaceholder="(auto-generated from ontology IRI + class name)"
       tip="Tip: Keep names short and descriptive. You can edit descriptions and relationships after creation."
-      footnote={<EditMode isPublic={syncMode === "public" && !isDesktopApp()} />}
+      footnote={<EditMode isPublic={!isDraft && !isDesktopApp()} />}
     />
   )
 }

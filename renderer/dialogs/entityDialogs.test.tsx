@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-libra
 import userEvent from "@testing-library/user-event"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { defaultEntityPreferences } from "../core/entityPreferences.tsx"
+import { sharedCopy } from "../core/ontologyCopy.ts"
 import { answerRequests } from "../editor/model/testRequests.ts"
 import { AnnotationEditorDialog } from "./AnnotationEditorDialog.tsx"
 import { ChangeIriDialog } from "./ChangeIriDialog.tsx"
@@ -193,7 +194,13 @@ test("an annotation can point to a class that no tree has loaded", async () => {
   })
   const onAdd = vi.fn()
   render(
-    <AnnotationEditorDialog isOpen projectId="p1" availableProperties={[]} onAdd={onAdd} onClose={vi.fn()} />,
+    <AnnotationEditorDialog
+      isOpen
+      copy={sharedCopy("p1")}
+      availableProperties={[]}
+      onAdd={onAdd}
+      onClose={vi.fn()}
+    />,
   )
   await userEvent.click(screen.getByRole("tab", { name: "Entity IRI" }))
   await userEvent.type(screen.getByPlaceholderText("Search entities..."), "pie")

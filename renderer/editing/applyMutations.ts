@@ -1,9 +1,8 @@
 import type { MutationBatch, MutationOp } from "../../protocol/mutations.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
-import { type EditRefusalReason, isPublicEditDisabled } from "../core/committedChanges.ts"
-import { isDraftRequestMode } from "../core/draftRequests.ts"
-import { refusesEdits, reportPublicEditDisabled } from "../core/editMode.ts"
+import { type EditRefusalReason, needsDraft } from "../core/committedChanges.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { readField } from "../core/readField.ts"
 
 /** The last request whose answer got lost. By its session the server knows it again, and applies it once. */
@@ -11,25 +10,18 @@ let unanswered: { readonly request: string; readonly sessionId: string } | undef
 
 /** The one way of all typed edits to the server. A batch is applied as a whole and undone in one step. */
 export async function applyMutations(
-  projectId: string,
+  copy: OntologyCopy,
   ops: readonly MutationOp[],
   newSessionId = `session_${Date.now()}`,
 ): Promise<void> {
-  const draft = isDraftRequestMode()
   const identity = resolveUserIdentity()
-  if (refusesEdits()) {
-    throw refusal(
-      "draftRequired",
-      "This project requires Draft Mode for editing. Start your private copy to make changes.",
-    )
-  }
   const opTypes = ops.map(op => op.type)
-  console.log("[MutationService]", projectId, ops.length, draft ? "draft" : "public", opTypes)
-  const sent = JSON.stringify([projectId, draft, ops])
+  console.log("[MutationService]", copy.projectId, ops.length, copy.isDraft ? "draft" : "public", opTypes)
+  const sent = JSON.stringify([copy, ops])
   const sessionId = unanswered?.request === sent ? unanswered.sessionId : newSessionId
   unanswered = undefined
   const batch: MutationBatch = { ops, ...identity, sessionId }
-  const request = { params: { pid: projectId }, body: batch, edit: ops }
+  const request = { copy, body: batch, edit: ops }
   await apiClient.request("POST /api/ontology/mutations/{pid}", request).catch(error => {
     if (isLost(error)) unanswered = { request: sent, sessionId }
     throw copyRefusal(error) ?? accessRefusal(error) ?? error
@@ -43,14 +35,13 @@ function isLost(error: unknown): boolean {
 /** What the server's refusal of an edit means for the user; undefined for any other failure. */
 function accessRefusal(error: unknown): Error | undefined {
   if (!(error instanceof ApiError) || error.status !== 403) return undefined
-  if (isPublicEditDisabled(error.status, error.data)) {
-    if (!error.publicEditNotified) reportPublicEditDisabled()
+  if (!readField(error.data, "viewOnly")) {
+    if (!needsDraft(error.status, error.data)) return undefined
     return refusal(
       "draftRequired",
       "The project owner turned off public editing. Switch to Draft Mode to make your changes.",
     )
   }
-  if (!readField(error.data, "viewOnly")) return undefined
   if (readField(error.data, "draftAllowed")) {
     return refusal(
       "draftRequired",

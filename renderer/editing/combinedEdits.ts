@@ -1,6 +1,7 @@
 import type { AnnotationLiteral } from "../../protocol/entities.ts"
 import type { MutationOp, TargetOperation } from "../../protocol/mutations.ts"
 import type { ClassAxiomKind } from "../../protocol/routes/edits.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { owlThing } from "../ontology/classItem.ts"
 import { applyMutations } from "./applyMutations.ts"
 
@@ -67,34 +68,34 @@ interface RelationChange {
 
 /** States that an entity is related to others, and ends that it is, in one step. */
 function changeRelation(
-  projectId: string,
+  copy: OntologyCopy,
   iri: string,
   relation: RelationName,
   { removed = [], added = [] }: RelationChange,
 ): Promise<void> {
   const { add, remove } = relations[relation]
   const ops = [...removed.map(target => remove(iri, target)), ...added.map(target => add(iri, target))]
-  return applyMutations(projectId, ops)
+  return applyMutations(copy, ops)
 }
 
 /** The edits of several operations, sent together so that one undo takes them back. */
 export const combinedEdits = {
   deleteClasses(
-    projectId: string,
+    copy: OntologyCopy,
     iris: readonly string[],
     labels: Readonly<Record<string, string>> = {},
   ): Promise<void> {
     const ops = iris.map((iri): MutationOp => ({ type: "deleteClass", iri, label: labels[iri] }))
-    return applyMutations(projectId, ops)
+    return applyMutations(copy, ops)
   },
 
   /** Adds, deletes or changes an annotation. Without tags the old literal's language and datatype stay. */
-  changeAnnotation(projectId: string, iri: string, change: AnnotationChange): Promise<void> {
-    return applyMutations(projectId, annotationOps(iri, change))
+  changeAnnotation(copy: OntologyCopy, iri: string, change: AnnotationChange): Promise<void> {
+    return applyMutations(copy, annotationOps(iri, change))
   },
 
   async moveSubClassOf(
-    projectId: string,
+    copy: OntologyCopy,
     iri: string,
     oldParent: string | null | undefined,
     newParent: string,
@@ -102,14 +103,14 @@ export const combinedEdits = {
     const ops: MutationOp[] = []
     if (oldParent && oldParent !== newParent) ops.push(classAxiomOp("delete", iri, "SubClassOf", oldParent))
     if (newParent !== owlThing) ops.push(classAxiomOp("add", iri, "SubClassOf", newParent))
-    if (ops.length > 0) await applyMutations(projectId, ops)
+    if (ops.length > 0) await applyMutations(copy, ops)
   },
 
   changeRelation,
 
   /** States something about an individual, takes it back, or puts one statement in the place of another. */
   changeAssertion(
-    projectId: string,
+    copy: OntologyCopy,
     iri: string,
     change: {
       readonly removed?: Assertion
@@ -124,19 +125,19 @@ export const combinedEdits = {
       ...(removed ? [assertionOp("delete", iri, removed)] : []),
       ...(added ? [assertionOp("add", iri, added)] : []),
     ]
-    return applyMutations(projectId, ops)
+    return applyMutations(copy, ops)
   },
 
   /** States every pair of the classes as disjoint. */
-  async makeSiblingsDisjoint(projectId: string, iris: readonly string[]): Promise<void> {
+  async makeSiblingsDisjoint(copy: OntologyCopy, iris: readonly string[]): Promise<void> {
     const ops = iris.flatMap((iri, index) =>
       iris.slice(index + 1).map((target): MutationOp => ({ type: "addDisjointWith", iri, target })),
     )
-    if (ops.length > 0) await applyMutations(projectId, ops)
+    if (ops.length > 0) await applyMutations(copy, ops)
   },
 
   addDlQueryClassViaMutations(
-    projectId: string,
+    copy: OntologyCopy,
     iri: string,
     label: string,
     expression: string,
@@ -145,16 +146,16 @@ export const combinedEdits = {
       { type: "createClass", iri, label, parent: owlThing },
       { type: "addEquivalentClass", iri, target: expression },
     ]
-    return applyMutations(projectId, ops, `dl-add-${Date.now()}`)
+    return applyMutations(copy, ops, `dl-add-${Date.now()}`)
   },
 
   /** States what a class is, is equal to or has nothing in common with. */
-  addClassAxiom: (projectId: string, iri: string, kind: ClassAxiomKind, other: AxiomOperand) =>
-    applyMutations(projectId, [classAxiomOp("add", iri, kind, other)]),
+  addClassAxiom: (copy: OntologyCopy, iri: string, kind: ClassAxiomKind, other: AxiomOperand) =>
+    applyMutations(copy, [classAxiomOp("add", iri, kind, other)]),
 
   /** Puts another axiom of the same kind in the place of one; `before` is the id of its row, or its restriction. */
   replaceAxiom(
-    projectId: string,
+    copy: OntologyCopy,
     iri: string,
     kind: ClassAxiomKind,
     before: AxiomOperand,
@@ -164,7 +165,7 @@ export const combinedEdits = {
       typeof before === "string" && typeof after === "string"
         ? [{ type: classRelations[kind].update, iri, value: before, target: after }]
         : [classAxiomOp("delete", iri, kind, before), classAxiomOp("add", iri, kind, after)]
-    return applyMutations(projectId, ops)
+    return applyMutations(copy, ops)
   },
 }
 

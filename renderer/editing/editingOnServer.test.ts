@@ -5,6 +5,7 @@ import { temporaryFolder } from "../../ontology-server/testServer.ts"
 import type { MutationOp } from "../../protocol/mutations.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
 import { newOperationId } from "../core/hostEnvironment.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { mutationService as service } from "./mutationService.ts"
 import { UndoQueueClient } from "./undo/UndoQueueClient.ts"
 import { undoRunController } from "./undo/UndoRunController.ts"
@@ -156,7 +157,7 @@ async function content(ontologyId: string): Promise<object> {
 }
 
 /** A new ontology on a server of its own, which the page takes for the desktop's. */
-async function openOntology(): Promise<string> {
+async function openOntology(): Promise<OntologyCopy> {
   const server = await startServer({ dataFolder: await temporaryFolder() })
   onTestFinished(() => server.close())
   vi.stubGlobal("desktopBridge", {})
@@ -171,25 +172,26 @@ async function openOntology(): Promise<string> {
     `/api/projects/${project.projectId}/files`,
     form,
   )
-  return `${project.projectId}--${fileId}`
+  return { projectId: `${project.projectId}--${fileId}`, isDraft: false }
 }
 
 beforeAll(() => void vi.spyOn(console, "log").mockImplementation(() => {}))
 
 /** Presses as somebody in a hurry does, until nothing is left. */
-async function pressUntilDone(ontologyId: string, kind: "undo" | "redo"): Promise<number> {
+async function pressUntilDone(copy: OntologyCopy, kind: "undo" | "redo"): Promise<number> {
   let done = 0
   for (;;) {
-    const hint = (await UndoQueueClient.fetchState(ontologyId))?.[kind]
+    const hint = (await UndoQueueClient.fetchState(copy))?.[kind]
     if (!hint?.available) return done
-    await Promise.all(Array.from({ length: 25 }, () => undoRunController.press(ontologyId, kind, hint)))
+    await Promise.all(Array.from({ length: 25 }, () => undoRunController.press(copy, kind, hint)))
     await expect.poll(() => undoRunController.getSnapshot().phase).toBe("finished")
     done += undoRunController.getSnapshot().completed
   }
 }
 
 test("every type of edit goes through, and all are undone and done again in a hurry", async () => {
-  const ontologyId = await openOntology()
+  const copy = await openOntology()
+  const ontologyId = copy.projectId
   const post = vi.spyOn(apiClient, "post")
   const before = await content(ontologyId)
 
@@ -198,24 +200,24 @@ test("every type of edit goes through, and all are undone and done again in a hu
     const op = typeof edit === "function" ? await edit(ontologyId) : edit
     types.push(op.type)
     post.mockClear()
-    await service.applyMutations(ontologyId, [op])
+    await service.applyMutations(copy, [op])
     expect(await post.mock.results[0]?.value, op.type).toMatchObject({ changeSetId: expect.any(String) })
   }
   expect(types.toSorted()).toEqual(Object.keys(editRules).toSorted())
   const after = await content(ontologyId)
   expect(after).not.toEqual(before)
 
-  expect(await pressUntilDone(ontologyId, "undo")).toBe(edits.length)
+  expect(await pressUntilDone(copy, "undo")).toBe(edits.length)
   expect(await content(ontologyId)).toEqual(before)
-  expect(await pressUntilDone(ontologyId, "redo")).toBe(edits.length)
+  expect(await pressUntilDone(copy, "redo")).toBe(edits.length)
   expect(await content(ontologyId)).toEqual(after)
 })
 
 test("an undo whose answer was lost is applied once", async () => {
-  const ontologyId = await openOntology()
+  const copy = await openOntology()
   for (const label of ["A", "B"])
-    await service.applyMutations(ontologyId, [{ type: "createClass", iri: iri(label), label }])
-  const { steps } = await UndoQueueClient.fetchQueue(ontologyId, 5)
+    await service.applyMutations(copy, [{ type: "createClass", iri: iri(label), label }])
+  const { steps } = await UndoQueueClient.fetchQueue(copy, 5)
   expect(steps).toMatchObject([
     { label: "Create class B", earlierSession: false },
     { label: "Create class A", earlierSession: false },
@@ -223,21 +225,21 @@ test("an undo whose answer was lost is applied once", async () => {
   const [step] = steps
   if (!step) throw new Error("Nothing to undo")
   const opId = newOperationId()
-  const send = () => UndoQueueClient.sendStep(ontologyId, "undo", step, opId)
+  const send = () => UndoQueueClient.sendStep(copy, "undo", step, opId)
   const [first, again] = [await send(), await send()]
   expect(first).toMatchObject({ kind: "done", auditId: expect.any(String) })
   expect(again).toMatchObject({ kind: "done", auditId: "auditId" in first ? first.auditId : "" })
-  expect((await UndoQueueClient.fetchQueue(ontologyId, 5)).steps).toHaveLength(1)
-  expect(await UndoQueueClient.sendStep(ontologyId, "undo", step, newOperationId())).toMatchObject({
+  expect((await UndoQueueClient.fetchQueue(copy, 5)).steps).toHaveLength(1)
+  expect(await UndoQueueClient.sendStep(copy, "undo", step, newOperationId())).toMatchObject({
     kind: "refused",
     message: "Your history changed. Try again.",
   })
 })
 
 test("a new class whose answer was lost is there when it is asked for again", async () => {
-  const ontologyId = await openOntology()
+  const copy = await openOntology()
   const create = () =>
-    service.applyMutations(ontologyId, [{ type: "createClass", iri: iri("Lost"), label: "Lost" }])
+    service.applyMutations(copy, [{ type: "createClass", iri: iri("Lost"), label: "Lost" }])
   const { post } = apiClient
   vi.spyOn(apiClient, "post").mockImplementationOnce(async (...request) => {
     await post.apply(apiClient, request)
@@ -245,18 +247,18 @@ test("a new class whose answer was lost is there when it is asked for again", as
   })
   await expect(create()).rejects.toThrow("could not be reached")
   await create()
-  expect((await UndoQueueClient.fetchQueue(ontologyId, 5)).steps).toHaveLength(1)
+  expect((await UndoQueueClient.fetchQueue(copy, 5)).steps).toHaveLength(1)
   await expect(create()).rejects.toThrow("already exists")
 })
 
 test("a refusal tells in words why, and changes nothing", async () => {
-  const ontologyId = await openOntology()
+  const copy = await openOntology()
   await expect(
-    service.applyMutations(ontologyId, [{ type: "createClass", iri: pizza, label: "Pizza" }]),
+    service.applyMutations(copy, [{ type: "createClass", iri: pizza, label: "Pizza" }]),
   ).rejects.toThrow("An entity with this IRI already exists.")
-  await expect(service.renameEntity(ontologyId, pizza, food)).rejects.toMatchObject({ status: 409 })
+  await expect(service.renameEntity(copy, pizza, food)).rejects.toMatchObject({ status: 409 })
   await expect(
-    service.addClassAxiom(ontologyId, pizza, "SubClassOf", "has some Nothing at all"),
+    service.addClassAxiom(copy, pizza, "SubClassOf", "has some Nothing at all"),
   ).rejects.toMatchObject({ status: 400 })
-  expect((await UndoQueueClient.fetchQueue(ontologyId, 5)).steps).toEqual([])
+  expect((await UndoQueueClient.fetchQueue(copy, 5)).steps).toEqual([])
 })

@@ -1,13 +1,14 @@
 import { apiClient } from "../core/apiClient.ts"
 import { headerEdit } from "../core/committedChanges.ts"
 import { notificationService } from "../core/notificationService.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 
 /**
  * States an axiom between two class expressions, or puts it in the place of the one with the given id. The user is told, since it may
  * stand nowhere on the screen.
  */
 export async function stateGeneralAxiom(
-  projectId: string,
+  copy: OntologyCopy,
   subClass: string,
   superClass: string,
   replacedId?: string,
@@ -17,7 +18,7 @@ export async function stateGeneralAxiom(
   const body = { subClass, superClass }
   if (replacedId === undefined) {
     await apiClient.request("POST /api/ontology/metadata/{pid}/gci", {
-      params: { pid: projectId },
+      copy,
       body,
       edit: headerEdit,
     })
@@ -25,7 +26,8 @@ export async function stateGeneralAxiom(
   } else {
     // The id finds the axiom, wherever it stands by now.
     await apiClient.request("PUT /api/ontology/metadata/{pid}/gci/{index}", {
-      params: { pid: projectId, index: "0" },
+      copy,
+      params: { index: "0" },
       body: { ...body, oldValue: replacedId },
       edit: headerEdit,
     })

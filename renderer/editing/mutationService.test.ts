@@ -1,9 +1,11 @@
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { type CommittedChange, onPageEvent } from "../../protocol/pageEvents.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
-import { markDraftRequired } from "../core/committedChanges.ts"
+import { sharedCopy } from "../core/ontologyCopy.ts"
 import { testToken } from "../core/testToken.ts"
 import { mutationService } from "./mutationService.ts"
+
+const copy = sharedCopy("p")
 
 const thing = "http://www.w3.org/2002/07/owl#Thing"
 
@@ -12,12 +14,6 @@ const post = vi.spyOn(apiClient, "post")
 beforeEach(() => {
   vi.spyOn(console, "log").mockImplementation(() => {})
   post.mockReset().mockResolvedValue({ success: true, changeSetId: crypto.randomUUID() })
-})
-
-afterEach(() => {
-  mutationService.setRealTimeSync(true)
-  mutationService.setDraftRequired(false)
-  mutationService.setPublicEditDisabledHandler(null)
 })
 
 /** What the page is told while the test runs. */
@@ -30,9 +26,8 @@ function announcements(): CommittedChange[] {
 test("an applied batch is announced with what it changed", async () => {
   const changes = announcements()
   localStorage.setItem("authToken", testToken({ userId: "ana", email: "ana@x.org" }))
-  mutationService.setRealTimeSync(false)
   post.mockResolvedValue({ changeSetId: "set-1" })
-  await mutationService.deleteClasses("a/b", ["A", "B", "A"], { A: "Apple" })
+  await mutationService.deleteClasses({ projectId: "a/b", isDraft: true }, ["A", "B", "A"], { A: "Apple" })
 
   const batch = {
     ops: [
@@ -50,34 +45,34 @@ test("an applied batch is announced with what it changed", async () => {
     { projectId: "a/b", direction: "APPLY", opId: "set-1", entityIRIs: ["A", "B"], draft: true },
   ])
   // The same change set announced twice is one change.
-  await mutationService.deleteClasses("a/b", ["A"])
+  await mutationService.deleteClasses({ projectId: "a/b", isDraft: true }, ["A"])
   expect(changes).toHaveLength(1)
 })
 
 test.each([
   [
     "moved",
-    () => mutationService.moveSubClassOf("p", "C", "A", "B"),
+    () => mutationService.moveSubClassOf(copy, "C", "A", "B"),
     ["deleteSubClassOf A", "addSubClassOf B"],
   ],
-  ["moved to the top", () => mutationService.moveSubClassOf("p", "C", "A", thing), ["deleteSubClassOf A"]],
-  ["stated below its parent", () => mutationService.moveSubClassOf("p", "C", "A", "A"), ["addSubClassOf A"]],
-  ["left at the top", () => mutationService.moveSubClassOf("p", "C", thing, thing), undefined],
+  ["moved to the top", () => mutationService.moveSubClassOf(copy, "C", "A", thing), ["deleteSubClassOf A"]],
+  ["stated below its parent", () => mutationService.moveSubClassOf(copy, "C", "A", "A"), ["addSubClassOf A"]],
+  ["left at the top", () => mutationService.moveSubClassOf(copy, "C", thing, thing), undefined],
   [
     "made disjoint",
-    () => mutationService.makeSiblingsDisjoint("p", ["A", "B", "C"]),
+    () => mutationService.makeSiblingsDisjoint(copy, ["A", "B", "C"]),
     ["addDisjointWith B", "addDisjointWith C", "addDisjointWith C"],
   ],
-  ["alone", () => mutationService.makeSiblingsDisjoint("p", ["A"]), undefined],
+  ["alone", () => mutationService.makeSiblingsDisjoint(copy, ["A"]), undefined],
   [
     "given another equivalent class",
-    () => mutationService.replaceAxiom("p", "C", "EquivalentTo", "A", "B"),
+    () => mutationService.replaceAxiom(copy, "C", "EquivalentTo", "A", "B"),
     ["updateEquivalentClass B"],
   ],
   [
     "given a restriction for a class",
     () =>
-      mutationService.replaceAxiom("p", "C", "DisjointWith", "A", {
+      mutationService.replaceAxiom(copy, "C", "DisjointWith", "A", {
         isData: true,
         property: "P",
         restrictionType: "some",
@@ -87,12 +82,12 @@ test.each([
   ],
   [
     "defined by a query",
-    () => mutationService.addDlQueryClassViaMutations("p", "C", "C", "A and B"),
+    () => mutationService.addDlQueryClassViaMutations(copy, "C", "C", "A and B"),
     ["createClass undefined", "addEquivalentClass A and B"],
   ],
   [
     "related otherwise",
-    () => mutationService.changeRelation("p", "C", "subProperty", { removed: ["A"], added: ["B"] }),
+    () => mutationService.changeRelation(copy, "C", "subProperty", { removed: ["A"], added: ["B"] }),
     ["deleteSubPropertyOf A", "addSubPropertyOf B"],
   ],
 ])("a class that is %s is one batch", async (_what, edit, expected) => {
@@ -103,46 +98,17 @@ test.each([
   expect(batch?.ops.map(({ type, target }) => `${type} ${target}`)).toEqual(expected)
 })
 
-test("while a draft is required typed edits send nothing and offer one", async () => {
-  const changes = announcements()
-  const onRequired = vi.fn()
-  mutationService.setDraftRequired(true, onRequired)
-  await expect(mutationService.deleteClasses("p", ["C"])).rejects.toMatchObject({ reason: "draftRequired" })
-  expect(onRequired).toHaveBeenCalledOnce()
-  expect(post).not.toHaveBeenCalled()
-  expect(changes).toEqual([])
-  await mutationService.renameEntity("p", "A", "B")
-  expect(post).toHaveBeenCalledOnce()
-})
-
 test.each([
   [403, { viewOnly: true, draftAllowed: true }, "draftRequired", /edit via draft mode/],
   [403, { viewOnly: true }, "viewOnly", /view-only access/],
+  [403, { code: "PUBLIC_EDIT_DISABLED" }, "draftRequired", /turned off public editing/],
   [409, { draftCopyNotReady: true }, "draftCopyNotReady", /still copying/],
   [409, { error: "An entity with this IRI already exists." }, undefined, /already exists/],
 ])("a refusal with %i %o tells why", async (status, data, reason, message) => {
   const changes = announcements()
   post.mockRejectedValue(new ApiError("An entity with this IRI already exists.", status, data))
-  const refusal = await mutationService.deleteClasses("p", ["C"]).catch(error => error)
+  const refusal = await mutationService.deleteClasses(copy, ["C"]).catch(error => error)
   expect(refusal.reason).toBe(reason)
   expect(refusal.message).toMatch(message)
   expect(changes).toEqual([])
 })
-
-test.each([true, false])(
-  "public editing switched off is handled once (announced before: %s)",
-  async isAnnounced => {
-    const onDisabled = vi.fn()
-    mutationService.setPublicEditDisabledHandler(onDisabled)
-    post.mockImplementation(async () => {
-      const error = new ApiError("No", 403, { code: "PUBLIC_EDIT_DISABLED" })
-      if (isAnnounced) markDraftRequired(error)
-      throw error
-    })
-    await expect(mutationService.deleteClasses("p", ["C"])).rejects.toMatchObject({
-      reason: "draftRequired",
-      message: "The project owner turned off public editing. Switch to Draft Mode to make your changes.",
-    })
-    expect(onDisabled).toHaveBeenCalledOnce()
-  },
-)

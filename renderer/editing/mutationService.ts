@@ -1,29 +1,20 @@
 import { apiClient } from "../core/apiClient.ts"
-import {
-  isPrivateEditMode,
-  setDraftRequired,
-  setPublicEditDisabledHandler,
-  setRealTimeSync,
-} from "../core/editMode.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { applyMutations } from "./applyMutations.ts"
 import { combinedEdits } from "./combinedEdits.ts"
 
 /**
- * The edits that the page makes to an ontology's entities. Every edit takes the project first and resolves once
+ * The edits that the page makes to an ontology's entities. Every edit takes the copy to which it belongs first and resolves once
  * the server has applied it; a refused one rejects with a text for the user and a `reason`.
  */
 export const mutationService = {
-  setRealTimeSync,
-  setPublicEditDisabledHandler,
-  setDraftRequired,
-  isPrivateEditMode,
   applyMutations,
   ...combinedEdits,
 
-  async renameEntity(projectId: string, oldIri: string, newIri: string, label?: string): Promise<void> {
+  async renameEntity(copy: OntologyCopy, oldIri: string, newIri: string, label?: string): Promise<void> {
     await apiClient.request("POST /api/ontology/entity/{pid}/rename", {
-      params: { pid: projectId },
+      copy,
       query: resolveUserIdentity(),
       body: { oldIri, newIri, label },
       edit: [{ type: "renameEntity", iri: newIri }],
@@ -31,14 +22,14 @@ export const mutationService = {
   },
 
   async addDlQueryClass(
-    projectId: string,
+    copy: OntologyCopy,
     expression: string,
     className: string,
     named: { readonly iri: string; readonly label: string },
   ): Promise<void> {
     const identity = resolveUserIdentity()
     await apiClient.request("POST /api/ontology/{pid}/dl/add", {
-      params: { pid: projectId },
+      copy,
       body: { expression, className, userEmail: identity.userId, ...identity, ...named },
       edit: [{ type: "addDlQueryClass", ...named }],
     })
@@ -48,9 +39,9 @@ export const mutationService = {
    * The classes below a class on all levels; `truncated` when there are too many to list. Those that only their definition puts there
    * count `withDefined`.
    */
-  getDescendants: (projectId: string, parentIri: string, withDefined = false) =>
+  getDescendants: (copy: OntologyCopy, parentIri: string, withDefined = false) =>
     apiClient.request("GET /api/ontology/classes/descendants/{pid}", {
-      params: { pid: projectId },
+      copy,
       query: { parentIri, withDefined },
     }),
 }

@@ -36,9 +36,9 @@ export function AnnotationPropertyEditor(props: EntityEditorProps) {
 }
 
 const annotationPropertyUsage: UsageSource = {
-  read: (pid, propertyIri, signal) =>
+  read: (copy, propertyIri, signal) =>
     apiClient.request("GET /api/ontology/annotation-properties/{pid}/usage", {
-      params: { pid },
+      copy,
       query: { propertyIri },
       signal,
     }),

@@ -86,7 +86,7 @@ function AssertionRow(
       iri={propertyIri}
       axiomId={assertion.id}
       isInferred={isInferred}
-      projectId={isInferred ? undefined : subject.projectId}
+      copy={isInferred ? undefined : subject.copy}
       parentEntityIri={subject.iri}
       sectionName="Property assertions"
       isAnnotated={assertion.isAnnotated ?? false}

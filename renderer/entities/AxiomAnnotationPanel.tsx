@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from "react"
 import type { AxiomAnnotation, AxiomPlace } from "../../protocol/routes/entities.ts"
 import { expandPrefixedName, fragmentOf } from "../core/iriNames.ts"
 import { notificationService } from "../core/notificationService.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { rdfsComment } from "../ontology/annotationMap.ts"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
@@ -17,7 +18,7 @@ import { useReading } from "./useReading.ts"
 
 interface AxiomAnnotationPanelProps extends AxiomPlace {
   readonly title: string
-  readonly projectId: string
+  readonly copy: OntologyCopy
   /** Whether annotations can be added and removed here. */
   readonly isEditable: boolean
   /** Told how many there are after each reading. */
@@ -29,7 +30,7 @@ const choices = ["rdfs:comment", "rdfs:label", "rdfs:seeAlso", "rdfs:isDefinedBy
 /** What is said about an axiom itself. Read when it opens and after each change made here. */
 export function AxiomAnnotationPanel({
   title,
-  projectId,
+  copy,
   entityIri,
   relatedIri,
   sectionName,
@@ -41,7 +42,7 @@ export function AxiomAnnotationPanel({
   const place = { entityIri, relatedIri, sectionName }
   const reading = useReading(
     async signal => {
-      const read = await axiomAnnotationService.getAnnotations(projectId, entityIri, relatedIri, sectionName)
+      const read = await axiomAnnotationService.getAnnotations(copy, entityIri, relatedIri, sectionName)
       if (!signal.aborted) onCount(read.length)
       return read
     },
@@ -60,7 +61,7 @@ export function AxiomAnnotationPanel({
     setRemoving(annotation)
     try {
       const { property: annotationProperty, ...literal } = annotation
-      await axiomAnnotationService.deleteAnnotation(projectId, { ...place, annotationProperty, ...literal })
+      await axiomAnnotationService.deleteAnnotation(copy, { ...place, annotationProperty, ...literal })
       await load()
     } catch (error) {
       notificationService.error("Annotation not removed", describeRequestError(error))
@@ -128,7 +129,7 @@ export function AxiomAnnotationPanel({
         <AnnotationForm
           onCancel={closeForm}
           onSave={async (annotationProperty, value) => {
-            await axiomAnnotationService.addAnnotation(projectId, { ...place, annotationProperty, value })
+            await axiomAnnotationService.addAnnotation(copy, { ...place, annotationProperty, value })
             closeForm()
             await load()
           }}

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from "react"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import {
   type AxiomEntry,
   isDataProperty,
@@ -30,7 +31,7 @@ export interface AxiomRowHandlers extends Partial<KnownProperties> {
   readonly onNavigate?: Navigate | undefined
   readonly isViewOnly?: boolean | undefined
   readonly onViewOnlyAction?: (() => void) | undefined
-  readonly projectId?: string | undefined
+  readonly copy?: OntologyCopy | undefined
   readonly parentEntityIri?: string | undefined
   readonly sectionName?: string | undefined
   /** What the axioms in conflict name, when the class is unsatisfiable. */
@@ -62,7 +63,7 @@ export function AxiomRow({
   onNavigate,
   isViewOnly = false,
   onViewOnlyAction,
-  projectId,
+  copy,
   parentEntityIri,
   sectionName,
   conflictIris,
@@ -107,7 +108,7 @@ export function AxiomRow({
         mark={axiomEntityType(axiom, { properties, dataProperties })}
         iri={related}
         isInferred={isInferred}
-        projectId={isInferred ? undefined : projectId}
+        copy={isInferred ? undefined : copy}
         parentEntityIri={parentEntityIri}
         sectionName={sectionName}
         annotationsTitle="Axiom Annotations"
@@ -142,7 +143,7 @@ export function AxiomRow({
         }
         explanation={
           <ExplainButton
-            {...{ projectId, onNavigate }}
+            {...{ copy, onNavigate }}
             request={entailmentForAxiomRow(axiom, { parentEntityIri, dataProperties })}
             label={axiom.definition || related}
           />

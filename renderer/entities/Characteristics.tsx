@@ -18,7 +18,7 @@ export function Characteristics({
 }: DescriptionProps<"ObjectProperties" | "DataProperties">) {
   /** A tick shows at once; the reading after its edit takes over. */
   const [clicks, setClicks] = useState<ReadonlyMap<string, Click>>(new Map())
-  const { projectId, iri, kind } = subject
+  const { copy, iri, kind } = subject
 
   const toggleCharacteristic = async (key: string, label: string, isOn: boolean) => {
     if (isViewOnly) return onViewOnlyAction?.()
@@ -27,7 +27,7 @@ export function Characteristics({
     const failure = { title: "Save Failed", text: `Failed to change “${label}”` }
     const type = isOn ? "addCharacteristic" : "deleteCharacteristic"
     await edits.editOrTell(failure, () =>
-      mutationService.applyMutations(projectId, [{ type, iri, target: characteristicIri(key) }]),
+      mutationService.applyMutations(copy, [{ type, iri, target: characteristicIri(key) }]),
     )
     setClicks(before =>
       before.get(key) === own ? new Map([...before].filter(([id]) => id !== key)) : before,

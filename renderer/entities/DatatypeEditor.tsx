@@ -30,9 +30,9 @@ export function DatatypeEditor(props: EntityEditorProps) {
 }
 
 const datatypeUsage: UsageSource = {
-  read: (pid, datatypeIri, signal) =>
+  read: (copy, datatypeIri, signal) =>
     apiClient.request("GET /api/ontology/datatypes/usage/{pid}", {
-      params: { pid },
+      copy,
       query: { datatypeIri },
       signal,
     }),
@@ -46,14 +46,13 @@ const datatypeUsage: UsageSource = {
 /** What a datatype of the ontology's own stands for. */
 function DatatypeDefinitionsPanel(props: DescriptionProps<"Datatypes">) {
   const { subject, edits, readings, isViewOnly, onViewOnlyAction, onNavigate } = props
-  const { projectId, iri } = subject
+  const { copy, iri } = subject
   // What comes with the language is defined there.
   const canBeDefined = !isBuiltin(iri)
-  const definitions = useEntityReading(
-    readings,
-    () => datatypeDefinitionsApi.listDefinitions(projectId, iri),
-    { timeLimit: 30_000, context: "The definitions could not be loaded" },
-  )
+  const definitions = useEntityReading(readings, () => datatypeDefinitionsApi.listDefinitions(copy, iri), {
+    timeLimit: 30_000,
+    context: "The definitions could not be loaded",
+  })
   const isLong = useDelayedSpinner(definitions.isLoading)
   const add = () => {
     if (isViewOnly) return onViewOnlyAction?.()
@@ -62,7 +61,7 @@ function DatatypeDefinitionsPanel(props: DescriptionProps<"Datatypes">) {
         isOpen
         onConfirm={(value, kind) =>
           edits.edit(() =>
-            datatypeDefinitionsApi.createDefinition(projectId, iri, value, definitionTypeOf(value, kind)),
+            datatypeDefinitionsApi.createDefinition(copy, iri, value, definitionTypeOf(value, kind)),
           )
         }
         onClose={onClose}
@@ -72,7 +71,7 @@ function DatatypeDefinitionsPanel(props: DescriptionProps<"Datatypes">) {
   const removeDatatypeDefinition = ({ id }: DatatypeDefinition) => {
     if (isViewOnly) return onViewOnlyAction?.()
     const failure = { title: "Delete Failed", text: "Failed to delete datatype definition" }
-    return edits.editOrTell(failure, () => datatypeDefinitionsApi.deleteDefinition(projectId, id))
+    return edits.editOrTell(failure, () => datatypeDefinitionsApi.deleteDefinition(copy, id))
   }
   return (
     <div className="flow-root pt-2 pb-6">

@@ -1,5 +1,6 @@
 import { MessageSquareText, Pencil, Trash2 } from "lucide-react"
 import { type KeyboardEvent, type ReactNode, useRef, useState } from "react"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { type EntityMark, EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
@@ -27,7 +28,7 @@ interface EditorRowProps {
   readonly isInferred?: boolean
   /** The entity whose editor shows the row; rows of no known place have no annotations. */
   readonly parentEntityIri?: string | undefined
-  readonly projectId?: string | undefined
+  readonly copy?: OntologyCopy | undefined
   readonly sectionName?: string | undefined
   /** What the axiom's own annotations are called here. */
   readonly annotationsTitle?: string
@@ -54,7 +55,7 @@ export function EditorRow({
   axiomId = iri,
   isInferred = false,
   parentEntityIri,
-  projectId,
+  copy,
   sectionName,
   annotationsTitle = "Axiom Annotations",
   annotationsTooltip = "Axiom annotations",
@@ -72,7 +73,7 @@ export function EditorRow({
   const [annotationCount, setAnnotationCount] = useState<number | null>(null)
   const hasAnnotations = annotationCount === null ? isAnnotated : annotationCount > 0
   const isMarked = areAnnotationsOpen || hasAnnotations
-  const canBeAnnotated = projectId !== undefined && parentEntityIri !== undefined
+  const canBeAnnotated = copy !== undefined && parentEntityIri !== undefined
 
   const row = useRef<HTMLDivElement>(null)
   const [isRemoving, setRemoving] = useState(false)
@@ -172,9 +173,9 @@ export function EditorRow({
       </div>
       {canBeAnnotated && areAnnotationsOpen && (
         <AxiomAnnotationPanel
-          key={`${projectId} ${parentEntityIri}`}
+          key={`${copy} ${parentEntityIri}`}
           title={annotationsTitle}
-          projectId={projectId}
+          copy={copy}
           entityIri={parentEntityIri}
           relatedIri={axiomId}
           sectionName={sectionName}

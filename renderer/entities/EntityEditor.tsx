@@ -58,7 +58,7 @@ interface EntityEditorFrame<Kind extends EntityKind> extends EntityEditorProps {
  * and saving go. The kind brings its description.
  */
 export function EntityEditor<Kind extends EntityKind>(props: EntityEditorFrame<Kind>) {
-  const { kind, item, projectId, viewMode = "asserted", selectedReasoner = "HERMIT", syncMode } = props
+  const { kind, item, copy, viewMode = "asserted", selectedReasoner = "HERMIT" } = props
   const [activeTab, setActiveTab] = useState(props.chosenTab ?? props.startTab ?? "description")
   const chooseTab = (tab: EditorTabId) => {
     setActiveTab(tab)
@@ -66,10 +66,10 @@ export function EntityEditor<Kind extends EntityKind>(props: EntityEditorFrame<K
   }
   const rename = useEntityRename(props)
   const onNavigate: Navigate = useCallback(
-    (entityIRI, entityType) => navigateToEntity({ projectId, entityIRI, entityType }),
-    [projectId],
+    (entityIRI, entityType) => navigateToEntity({ projectId: copy.projectId, entityIRI, entityType }),
+    [copy],
   )
-  const subject = { projectId, kind, iri: item.id, viewMode, selectedReasoner }
+  const subject = { copy, kind, iri: item.id, viewMode, selectedReasoner }
   const reasoner = viewMode === "inferred" && selectedReasoner
 
   return (
@@ -95,13 +95,13 @@ export function EntityEditor<Kind extends EntityKind>(props: EntityEditorFrame<K
       <EntityPresenceBanner entityId={item.id} />
       <EntityPanels
         {...props}
-        key={[projectId, kind, item.id, viewMode, reasoner, syncMode].join(" ")}
+        key={[copy.projectId, copy.isDraft, kind, item.id, viewMode, reasoner].join(" ")}
         {...{ subject, activeTab, chooseTab, onNavigate }}
       />
       {props.usage && (
         <UsageTab
           source={props.usage}
-          {...{ projectId, onNavigate }}
+          {...{ copy, onNavigate }}
           iri={item.id}
           label={item.label}
           isShown={activeTab === "usage"}
@@ -132,7 +132,7 @@ function EntityPanels<Kind extends EntityKind>(
     wasDescriptionShown,
     onUpdate: props.onUpdate,
   })
-  const edits = useEntityEdits(subject.projectId, readings)
+  const edits = useEntityEdits(subject.copy, readings)
   const typing = useTyping()
   const entity: ShownEntity<Kind> = { ...item, ...content, id: item.id, label: item.label }
   const isDescriptionLoaded = description.answer !== null

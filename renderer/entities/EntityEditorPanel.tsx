@@ -20,7 +20,7 @@ const editors: Readonly<Record<EntityKind, ComponentType<EntityEditorProps>>> = 
 
 /** The editor of the selected entity. */
 export function EntityEditorPanel(props: EntityEditorPanelProps) {
-  const { selectedItem, entitiesTab, projectId } = props
+  const { selectedItem, entitiesTab } = props
   if (!selectedItem) {
     return (
       <EmptyState className="flex-1" icon={<Boxes size={40} strokeWidth={1.25} />} title="Ontology Editor">
@@ -29,5 +29,5 @@ export function EntityEditorPanel(props: EntityEditorPanelProps) {
     )
   }
   const Editor = editors[entitiesTab]
-  return <Editor {...props} item={selectedItem} projectId={projectId ?? ""} />
+  return <Editor {...props} item={selectedItem} />
 }

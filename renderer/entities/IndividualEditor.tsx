@@ -35,9 +35,9 @@ export function IndividualEditor(props: EntityEditorProps) {
 }
 
 const individualUsage: UsageSource = {
-  read: (pid, individualIri, signal) =>
+  read: (copy, individualIri, signal) =>
     apiClient.request("GET /api/ontology/individuals/usage/{pid}", {
-      params: { pid },
+      copy,
       query: { individualIri },
       signal,
     }),
@@ -93,14 +93,14 @@ function IndividualDescription(props: DescriptionProps<"Individuals">) {
 
 /** The classes to which the reasoner adds the individual; in the asserted view nothing is asked. */
 async function loadInferredTypes(
-  { projectId, iri, viewMode, selectedReasoner }: EntitySubject,
+  { copy, iri, viewMode, selectedReasoner }: EntitySubject,
   signal: AbortSignal,
 ) {
   if (viewMode === "asserted") return []
   const { inferredTypes } = await apiClient.request(
     "GET /api/ontology/{pid}/reasoner/inferred-individual-types",
     {
-      params: { pid: projectId },
+      copy,
       query: { individualIri: iri, reasonerType: normalizeReasonerType(selectedReasoner) },
       signal,
     },

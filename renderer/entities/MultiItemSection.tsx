@@ -3,7 +3,7 @@ import { SectionFrame, type SectionTheme } from "./SectionFrame.tsx"
 import { SectionItemRow, type SectionItemRowProps } from "./SectionItemRow.tsx"
 
 interface MultiItemSectionProps
-  extends Pick<SectionItemRowProps, "onNavigate" | "projectId" | "parentEntityIri" | "names"> {
+  extends Pick<SectionItemRowProps, "onNavigate" | "copy" | "parentEntityIri" | "names"> {
   readonly title: string
   readonly meaning?: string
   readonly items: readonly string[] | undefined

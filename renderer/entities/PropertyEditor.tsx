@@ -30,9 +30,9 @@ function PropertyEditor(props: EntityEditorProps & { readonly kind: PropertyKind
 }
 
 const propertyUsage: UsageSource = {
-  read: (pid, propertyIri, signal) =>
+  read: (copy, propertyIri, signal) =>
     apiClient.request("GET /api/ontology/properties/usage/{pid}", {
-      params: { pid },
+      copy,
       query: { propertyIri },
       signal,
     }),
@@ -97,12 +97,12 @@ function PropertyDescription(props: DescriptionProps<PropertyKind>) {
 
 /** What the reasoner adds to a property's relations; in the asserted view nothing is asked. */
 async function loadInferredPropertyDetails(
-  { projectId, iri, viewMode, selectedReasoner }: EntitySubject,
+  { copy, iri, viewMode, selectedReasoner }: EntitySubject,
   signal: AbortSignal,
 ): Promise<RelatedLists> {
   if (viewMode === "asserted") return {}
   const answer = await apiClient.request("GET /api/ontology/{pid}/reasoner/inferred-property-details", {
-    params: { pid: projectId },
+    copy,
     query: { propertyIri: iri, reasonerType: normalizeReasonerType(selectedReasoner) },
     signal,
   })

@@ -44,7 +44,7 @@ export function RelationSections({
         emptyMessage={isDescriptionLoaded ? emptyMessage : undefined}
         itemEntityType={entries}
         themeColor={colour}
-        projectId={subject.projectId}
+        copy={subject.copy}
         parentEntityIri={subject.iri}
         onAddClick={onAdd && (item => onAdd(relation, item))}
         onDelete={

@@ -1,5 +1,6 @@
 import { ArrowRight } from "lucide-react"
 import type { EntityWord, TextNames } from "../../protocol/entities.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { relatedIri } from "../ontology/classItem.ts"
 import { IconButton } from "../ui/IconButton.tsx"
 import { EditorRow } from "./EditorRow.tsx"
@@ -20,7 +21,7 @@ export interface SectionItemRowProps {
   /** Green sections are about data properties. */
   readonly themeColor?: SectionTheme
   readonly onNavigate?: Navigate | undefined
-  readonly projectId?: string | undefined
+  readonly copy?: OntologyCopy | undefined
   readonly parentEntityIri?: string | undefined
   readonly names?: TextNames | undefined
   readonly isViewOnly?: boolean
@@ -36,7 +37,7 @@ export function SectionItemRow({
   sectionName,
   themeColor = "blue",
   onNavigate,
-  projectId,
+  copy,
   parentEntityIri,
   names,
   isViewOnly = false,
@@ -50,7 +51,7 @@ export function SectionItemRow({
       mark={kind}
       iri={relatedIri(item)}
       isInferred={isInferred}
-      projectId={isInferred ? undefined : projectId}
+      copy={isInferred ? undefined : copy}
       parentEntityIri={parentEntityIri}
       sectionName={sectionName}
       annotationsTitle={`Annotations for ${sectionName ?? "Axiom"}: '${name}'`}
@@ -58,7 +59,7 @@ export function SectionItemRow({
       isViewOnly={isViewOnly}
       explanation={
         <ExplainButton
-          {...{ projectId, onNavigate }}
+          {...{ copy, onNavigate }}
           request={entailmentForSectionItem(item, { parentEntityIri, sectionName, kind, themeColor })}
           label={name}
           tooltip={`Explanation for '${name}'`}

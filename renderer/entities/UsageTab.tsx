@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react"
 import type { UsageEntry } from "../../protocol/entities.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { listIn } from "../core/serverAnswers.ts"
 import { useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
 import { useDelayedSpinner } from "../ui/useDelayedSpinner.ts"
@@ -14,7 +15,7 @@ import { useReading } from "./useReading.ts"
 /** Where the usages of a kind of entity are read, and the names of the kinds of use. */
 export interface UsageSource {
   /** The IRI comes percent-escaped. */
-  readonly read: (projectId: string, iri: string, signal: AbortSignal) => Promise<readonly UsageEntry[]>
+  readonly read: (copy: OntologyCopy, iri: string, signal: AbortSignal) => Promise<readonly UsageEntry[]>
   readonly kinds: ReadonlyMap<string, string>
   /** The names are headings above their uses, not switches. Uses of other kinds are then left out. */
   readonly isGrouped?: boolean
@@ -24,7 +25,7 @@ export interface UsageSource {
 interface UsageTabProps {
   readonly source: UsageSource
   readonly iri: string
-  readonly projectId: string
+  readonly copy: OntologyCopy
   readonly label: string
   readonly isShown: boolean
   readonly onNavigate?: Navigate
@@ -32,11 +33,11 @@ interface UsageTabProps {
 
 /** Every place in which an entity is used. What is ticked stays so from entity to entity. */
 export function UsageTab(props: UsageTabProps) {
-  const { iri, projectId, isShown } = props
+  const { iri, copy, isShown } = props
   const [hiddenKinds, setHiddenKinds] = useState<ReadonlySet<string>>(new Set())
   return (
     <div hidden={!isShown} className={isShown ? "flex min-h-0 flex-1 flex-col" : undefined}>
-      <Usages key={`${projectId} ${iri}`} {...props} {...{ hiddenKinds, setHiddenKinds }} />
+      <Usages key={`${copy} ${iri}`} {...props} {...{ hiddenKinds, setHiddenKinds }} />
     </div>
   )
 }
@@ -89,8 +90,8 @@ function Waiting({ text }: { readonly text: string }) {
 }
 
 /** The usages of one entity for as long as the component that asks stands. */
-function useUsages({ source, iri, projectId, isShown }: UsageTabProps) {
-  const usages = useReading(async signal => listIn(await source.read(projectId, iri, signal)) ?? [], {
+function useUsages({ source, iri, copy, isShown }: UsageTabProps) {
+  const usages = useReading(async signal => listIn(await source.read(copy, iri, signal)) ?? [], {
     timeLimit: 30_000,
     context: "The usages could not be loaded",
   })
@@ -101,7 +102,7 @@ function useUsages({ source, iri, projectId, isShown }: UsageTabProps) {
     const timer = setTimeout(load, isShownAtStart.current ? 0 : selectionPause)
     return () => clearTimeout(timer)
   }, [load])
-  useCommittedChangeRefresh(projectId, changes => {
+  useCommittedChangeRefresh(copy.projectId, changes => {
     if (changes.some(change => isOutdated(change, iri, usages.answer))) setStale(true)
   })
   useEffect(() => {

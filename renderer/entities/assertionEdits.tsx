@@ -24,7 +24,7 @@ type StatedAssertion = Assertion & Partial<AssertionResult>
 
 /** What "Add", "Edit" and "Delete" do with the assertions about an individual. */
 export function assertionEdits({ subject, entity, edits, openPicker }: DescribedIndividual) {
-  const { projectId, iri } = subject
+  const { copy, iri } = subject
   return {
     onAdd({ isObjectProperty, isNegative }: AssertionKind, replaced?: StatedAssertion) {
       const what = isNegative
@@ -35,7 +35,7 @@ export function assertionEdits({ subject, entity, edits, openPicker }: Described
           isOpen
           title={`${what}: ${entity.label}`}
           isObjectProperty={isObjectProperty}
-          projectId={projectId}
+          copy={copy}
           objectPropertiesTree={sources.properties.objectPropertyHierarchy}
           dataPropertiesTree={sources.properties.dataPropertyHierarchy}
           initial={replaced && initialOf(replaced)}
@@ -44,7 +44,7 @@ export function assertionEdits({ subject, entity, edits, openPicker }: Described
             const added = { ...assertion, isNegative }
             if (replaced && isSame(replaced, added)) return
             await edits.edit(() =>
-              mutationService.changeAssertion(projectId, iri, {
+              mutationService.changeAssertion(copy, iri, {
                 ...(replaced && { removed: replaced }),
                 added,
                 created,
@@ -56,7 +56,7 @@ export function assertionEdits({ subject, entity, edits, openPicker }: Described
       ))
     },
     deletePropertyAssertion: (removed: StatedAssertion) =>
-      mutationService.changeAssertion(projectId, iri, { removed }),
+      mutationService.changeAssertion(copy, iri, { removed }),
   }
 }
 

@@ -1,31 +1,32 @@
 import type { AxiomAnnotation, AxiomAnnotationEdit } from "../../protocol/routes/entities.ts"
 import { apiClient } from "../core/apiClient.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 
 export const axiomAnnotationService = {
   async getAnnotations(
-    projectId: string,
+    copy: OntologyCopy,
     entityIri: string,
     relatedIri: string,
     sectionName?: string,
   ): Promise<readonly AxiomAnnotation[]> {
     const { annotations } = await apiClient.request("GET /api/ontology/{pid}/axiom-annotations", {
-      params: { pid: projectId },
+      copy,
       query: { entityIri, relatedIri, sectionName },
     })
     return annotations ?? []
   },
 
-  async addAnnotation(projectId: string, edit: AxiomAnnotationEdit): Promise<void> {
+  async addAnnotation(copy: OntologyCopy, edit: AxiomAnnotationEdit): Promise<void> {
     await apiClient.request("POST /api/ontology/{pid}/axiom-annotations", {
-      params: { pid: projectId },
+      copy,
       body: edit,
       edit: [{ type: "addAxiomAnnotation", iri: edit.entityIri }],
     })
   },
 
-  async deleteAnnotation(projectId: string, edit: AxiomAnnotationEdit): Promise<void> {
+  async deleteAnnotation(copy: OntologyCopy, edit: AxiomAnnotationEdit): Promise<void> {
     await apiClient.request("DELETE /api/ontology/{pid}/axiom-annotations", {
-      params: { pid: projectId },
+      copy,
       query: edit,
       edit: [{ type: "deleteAxiomAnnotation", iri: edit.entityIri }],
     })

@@ -2,13 +2,12 @@ import { afterEach, expect, test, vi } from "vitest"
 import { onPageEvent } from "../../protocol/pageEvents.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
 import { notificationService } from "../core/notificationService.ts"
+import { sharedCopy } from "../core/ontologyCopy.ts"
 import { testToken } from "../core/testToken.ts"
-import { mutationService } from "../editing/mutationService.ts"
 import type { AxiomEntry } from "../ontology/classItem.ts"
 import { annotationRows, keepPlaces } from "./annotationRows.ts"
 import { axiomAnnotationService } from "./axiomAnnotationService.ts"
 import { copyIriToClipboard } from "./CopyIriButtons.tsx"
-import { conflictIriCacheKey } from "./classes/conflictIriCache.ts"
 import { buildDefinitionLookup, describeAncestorOrigin } from "./classes/describeAncestorOrigin.ts"
 import { datatypeDefinitionsApi } from "./datatypeDefinitionsApi.ts"
 import { describeRequestError } from "./describeRequestError.ts"
@@ -77,11 +76,6 @@ test("annotations are listed once, and those that differ in language or datatype
   expect(rows.map(({ literal }) => literal)).toEqual(literals)
 })
 
-test("a remembered contradiction belongs to one reasoner and one copy of the ontology", () => {
-  expect(conflictIriCacheKey("ELK", "C", true, "u1")).toBe("ELK::draft:u1::C")
-  expect(conflictIriCacheKey("ELK", "C", false, undefined)).toBe("ELK::published::C")
-})
-
 test("replies about datatype definitions say themselves whether they succeeded; new ones are announced", async () => {
   const definition = { id: "1" }
   const get = vi.spyOn(apiClient, "get")
@@ -90,31 +84,30 @@ test("replies about datatype definitions say themselves whether they succeeded; 
     { data: { success: true, data: [definition] } },
   ]) {
     get.mockResolvedValueOnce(reply)
-    expect(await datatypeDefinitionsApi.listDefinitions("p", food)).toEqual([definition])
+    expect(await datatypeDefinitionsApi.listDefinitions(sharedCopy("p"), food)).toEqual([definition])
   }
   get.mockResolvedValueOnce({ success: false })
-  await expect(datatypeDefinitionsApi.listDefinitions("p", food)).rejects.toThrow("Request failed")
+  await expect(datatypeDefinitionsApi.listDefinitions(sharedCopy("p"), food)).rejects.toThrow(
+    "Request failed",
+  )
 
   const announced: string[] = []
   const stop = onPageEvent("kelvarin:committed-change", ({ opTypes }) => announced.push(...opTypes))
   vi.spyOn(apiClient, "post").mockResolvedValue({ success: true, data: definition })
-  await datatypeDefinitionsApi.createDefinition("p", food, "xsd:integer", "builtin")
+  await datatypeDefinitionsApi.createDefinition(sharedCopy("p"), food, "xsd:integer", "builtin")
   stop()
   expect(announced).toEqual(["createDatatypeDefinition"])
 })
 
-test("annotations on axioms are asked for in the user's draft, which the desktop application has none of", async () => {
+test("annotations on axioms are asked for in the copy that is shown", async () => {
   const get = vi
     .spyOn(apiClient, "get")
     .mockResolvedValue({ data: { annotations: [{ property: "p", value: "x" }] } })
   localStorage.setItem("authToken", testToken({ userId: "ana" }))
-  mutationService.setRealTimeSync(false)
-  const read = () => axiomAnnotationService.getAnnotations("a/b", "E", "R", "SubClass Of")
-  expect(await read()).toEqual([{ property: "p", value: "x" }])
-  Object.assign(window, { desktopBridge: {} })
-  await read()
-  delete window.desktopBridge
-  mutationService.setRealTimeSync(true)
+  const read = (isDraft: boolean) =>
+    axiomAnnotationService.getAnnotations({ projectId: "a/b", isDraft }, "E", "R", "SubClass Of")
+  expect(await read(true)).toEqual([{ property: "p", value: "x" }])
+  await read(false)
   const url = "/api/ontology/a%2Fb/axiom-annotations"
   const place = { entityIri: "E", relatedIri: "R", sectionName: "SubClass Of" }
   expect(get.mock.calls.map(call => call.slice(0, 2))).toEqual([

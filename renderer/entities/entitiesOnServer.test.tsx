@@ -36,10 +36,10 @@ async function openPeople() {
   })
   await ended()
   drawEntityPane(store)
-  const pid = store.getState().currentProjectId ?? ""
+  const { copy } = store.getState()
   return {
     store,
-    pid,
+    copy,
     async select(entitiesTab: EntityKind, name: string) {
       const selectedItem = await vi.waitFor(() => {
         const found = entitiesOf(store.getState(), entitiesTab).find(({ id }) => id === iri(name))
@@ -47,7 +47,7 @@ async function openPeople() {
       }, 120_000)
       act(() => store.setState({ entitiesTab, selectedItem }))
     },
-    undo: () => act(async () => void (await undoRunController.press(pid, "undo"))),
+    undo: () => act(async () => void (await undoRunController.press(copy, "undo"))),
   }
 }
 
@@ -60,12 +60,12 @@ test.each<[EntityKind, string]>([
 ])(
   "%s: what is added shows at once, with its language, and an undo takes it away again",
   async (kind, name) => {
-    const { pid, select, undo } = await openPeople()
+    const { copy, select, undo } = await openPeople()
     await select(kind, name)
     const tab = screen.queryByRole("tab", { name: /^Annotations/ })
     if (tab) fireEvent.click(tab)
     const note = { property: iri("note"), value: "Bonjour", language: "fr" }
-    await act(() => mutationService.changeAnnotation(pid, iri(name), { added: note }))
+    await act(() => mutationService.changeAnnotation(copy, iri(name), { added: note }))
     await screen.findByText("Bonjour")
     screen.getByText("fr")
     await undo()
@@ -84,10 +84,10 @@ test("a French label does not rename an individual", async () => {
 })
 
 test("when a rename is undone, the editor stays with the entity", async () => {
-  const { store, pid, select, undo } = await openPeople()
+  const { store, copy, select, undo } = await openPeople()
   await select("ObjectProperties", "knows")
   await act(async () => {
-    await mutationService.renameEntity(pid, iri("knows"), iri("isFriendOf"))
+    await mutationService.renameEntity(copy, iri("knows"), iri("isFriendOf"))
     store.getState().updateItemInState({ id: iri("isFriendOf") }, true, iri("knows"), "ObjectProperties")
   })
   await screen.findByRole("heading", { name: "isFriendOf" })

@@ -1,3 +1,4 @@
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import type { EntityItem, EntityKind, UpdateEntity } from "../ontology/entityItem.ts"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
 import type { OpenPicker } from "../pickers/pickerSources.ts"
@@ -10,7 +11,8 @@ export interface EntityEditorPanelProps {
   readonly selectedItem: EntityItem | null
   /** The kind of entity that the screen shows. */
   readonly entitiesTab: EntityKind
-  readonly projectId: string | null
+  /** The ontology as the user works on it: what is read and edited belongs there. */
+  readonly copy: OntologyCopy
   readonly onUpdate: UpdateEntity
   readonly onAddAnnotation: () => void
   readonly onEditAnnotation: AnnotationAction
@@ -25,8 +27,6 @@ export interface EntityEditorPanelProps {
   /** "inferred" shows what a reasoner adds, too. */
   readonly viewMode?: "asserted" | "inferred"
   readonly selectedReasoner?: string
-  /** Whether the shared ontology is shown or the user's draft. */
-  readonly syncMode?: "public" | "private"
   readonly isViewOnly?: boolean
   readonly onViewOnlyAction?: () => void
   /** The tab that was open last in an editor of this kind. */
@@ -34,10 +34,8 @@ export interface EntityEditorPanelProps {
   readonly onChooseTab?: (tab: EditorTabId) => void
 }
 
-/** What each of the editors gets: the panel's own, with an entity and a project that are there. */
-export interface EntityEditorProps
-  extends Omit<EntityEditorPanelProps, "selectedItem" | "entitiesTab" | "projectId"> {
+/** What each of the editors gets: the panel's own, with an entity that is there. */
+export interface EntityEditorProps extends Omit<EntityEditorPanelProps, "selectedItem" | "entitiesTab"> {
   /** What its tree or list knows of it. */
   readonly item: EntityItem
-  readonly projectId: string
 }

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { MutationBatch } from "../../protocol/mutations.ts"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
 import { notificationService } from "../core/notificationService.ts"
+import { sharedCopy } from "../core/ontologyCopy.ts"
 import { ScreenDialogs } from "../editor/dialogs/ScreenDialogs.tsx"
 import { createEditorScreenStore } from "../editor/model/createEditorScreenStore.ts"
 import { answerRequests } from "../editor/model/testRequests.ts"
@@ -31,6 +32,7 @@ function openEditor(kind: EntityKind, answers: Parameters<typeof answerRequests>
   const store = createEditorScreenStore({ user })
   store.setState({
     currentProjectId: "p",
+    copy: sharedCopy("p"),
     entitiesTab: kind,
     selectedItem: { id: iri("knows"), label: "knows" },
   })

@@ -80,9 +80,9 @@ export function renamedTo(error: unknown): string | undefined {
 }
 
 function record<Content extends object>(ask: (iri: string, request: ReadingRequest) => Promise<Content>) {
-  return async ({ projectId, iri }: EntitySubject, signal: AbortSignal): Promise<Partial<Content>> => {
+  return async ({ copy, iri }: EntitySubject, signal: AbortSignal): Promise<Partial<Content>> => {
     try {
-      return await readWhenReady(request => ask(iri, request), projectId, signal)
+      return await readWhenReady(request => ask(iri, request), copy, signal)
     } catch (error) {
       // What comes with the language is offered before the ontology says anything about it.
       if (error instanceof ApiError && error.status === 404 && isBuiltin(iri)) return {}

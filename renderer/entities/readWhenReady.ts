@@ -2,12 +2,13 @@ import type { NotReady } from "../../protocol/routes/answers.ts"
 import { delay } from "../core/delay.ts"
 import { isWarmingResponse } from "../core/desktop/desktopFastPaths.ts"
 import { optionalUserId } from "../core/hostEnvironment.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 
 const warmUpPause = 2_000
 
 /** What every question about an entity carries. */
 export interface ReadingRequest {
-  readonly params: { readonly pid: string }
+  readonly copy: OntologyCopy
   readonly query: { readonly userId: string | undefined }
   readonly signal: AbortSignal
 }
@@ -15,12 +16,12 @@ export interface ReadingRequest {
 /** Asks again for as long as the server is still reading the ontology. */
 export async function readWhenReady<Answer>(
   ask: (request: ReadingRequest) => Promise<Answer>,
-  projectId: string,
+  copy: OntologyCopy,
   signal: AbortSignal,
 ): Promise<Exclude<Answer, NotReady>> {
   for (;;) {
     const answer = await ask({
-      params: { pid: projectId },
+      copy,
       query: { userId: optionalUserId() },
       signal,
     })

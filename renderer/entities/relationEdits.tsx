@@ -34,7 +34,7 @@ interface RelationPicker {
  * one edit for what was picked in it.
  */
 export function relationEdits({ subject, entity, edits, openPicker }: DescriptionProps<EntityKind>) {
-  const { projectId, iri, kind } = subject
+  const { copy, iri, kind } = subject
   return {
     onAdd(relation: RelationName, replaced?: string) {
       // Of several expressions that are confirmed one after the other, the first one takes its place.
@@ -43,7 +43,7 @@ export function relationEdits({ subject, entity, edits, openPicker }: Descriptio
         const added = targets.filter(target => target !== former)
         const removed = former && !targets.includes(former) ? [former] : []
         if (added.length + removed.length > 0)
-          await edits.edit(() => mutationService.changeRelation(projectId, iri, relation, { removed, added }))
+          await edits.edit(() => mutationService.changeRelation(copy, iri, relation, { removed, added }))
         former = undefined
       }
       openPicker((sources, onClose) =>
@@ -51,7 +51,7 @@ export function relationEdits({ subject, entity, edits, openPicker }: Descriptio
       )
     },
     onRemove: (relation: RelationName, target: string) =>
-      mutationService.changeRelation(projectId, iri, relation, { removed: [target] }),
+      mutationService.changeRelation(copy, iri, relation, { removed: [target] }),
   }
 }
 
@@ -88,7 +88,7 @@ function drawPicker(relation: RelationName, picker: RelationPicker): ReactNode {
       return (
         <PropertyChainDialog
           isOpen
-          projectId={sources.projectId}
+          copy={sources.copy}
           properties={sources.properties.objectProperties}
           initialChain={replaced?.split(" o ")}
           onConfirm={chain => onPick(chain.join(" o "))}
@@ -124,7 +124,7 @@ function AnnotationRelation(props: RelationPicker & { readonly relation: Relatio
     <SuperPropertySelectorDialog
       {...frame}
       title="Superproperties"
-      projectId={sources.projectId}
+      copy={sources.copy}
       annotationPropertyHierarchy={sources.annotationProperties}
       currentPropertyId={iri}
       selectedSuperproperties={present(entity.superProperties)}
@@ -171,7 +171,7 @@ function RelatedProperty(
     <PropertySelectorDialog
       isOpen
       title={props.title}
-      projectId={sources.projectId}
+      copy={sources.copy}
       subtitle={entityRelations[kind].find(section => section.relation === relation)?.title}
       objectPropertyHierarchy={isData ? properties.dataPropertyHierarchy : properties.objectPropertyHierarchy}
       propertyType={isData ? "data" : "object"}
@@ -197,7 +197,7 @@ function RelatedIndividuals(props: RelationPicker & { readonly relation: "same" 
         relation === "same" ? `Same Individual As: ${entity.label}` : `Different Individuals: ${entity.label}`
       }
       individuals={sources.individuals}
-      projectId={sources.projectId}
+      copy={sources.copy}
       excludeIndividualIds={[iri, ...(related ?? []).filter(other => other !== replaced)]}
       initialSelectedIds={replaced ? [replaced] : []}
       onConfirm={individuals => onPick(...individuals.map(({ id }) => id))}

@@ -4,6 +4,7 @@ import { CollaborationContext } from "../collaboration/CollaborationContext.tsx"
 import { createCollaboration } from "../collaboration/createCollaboration.ts"
 import { AuthContext } from "../core/AuthContext.tsx"
 import { ApiError, apiClient } from "../core/apiClient.ts"
+import { sharedCopy } from "../core/ontologyCopy.ts"
 import { createSession } from "../core/session.ts"
 import { EntityPane } from "../editor/layout/EntityPane.tsx"
 import { createEditorScreenStore, type EditorScreenStore } from "../editor/model/createEditorScreenStore.ts"
@@ -42,6 +43,7 @@ export function openClassEditor(answers: Readonly<Record<string, Answer>> = {}) 
   const classes = ["Pizza", "Pasta", "Soup"].map((name): ClassItem => ({ id: iri(name), label: name }))
   store.setState({
     currentProjectId: "p",
+    copy: sharedCopy("p"),
     classHierarchy: classes,
     objectProperties: [{ id: iri("has"), label: "has", type: "ObjectProperty" }],
   })

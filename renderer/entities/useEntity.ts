@@ -87,9 +87,9 @@ export function useEntity<Kind extends EntityKind>(inputs: EntityInputs<Kind>) {
   useEffect(
     () =>
       onPageEvent("ontology:reasoned", ({ projectId }) => {
-        if (projectId === subject.projectId) void readings.again()
+        if (projectId === subject.copy.projectId) void readings.again()
       }),
-    [subject.projectId, readings],
+    [subject.copy, readings],
   )
 
   return { content, annotations: comeFirst ? annotations : undefined, description, readings }

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { apiClient } from "../core/apiClient.ts"
 import { announceAppliedMutation, editsAnswered } from "../core/committedChanges.ts"
 import { notificationService } from "../core/notificationService.ts"
+import { sharedCopy } from "../core/ontologyCopy.ts"
 import { EntityReadings } from "./EntityReadings.ts"
 import { useEntityEdits } from "./useEntityEdits.ts"
 
@@ -21,7 +22,7 @@ function drawEdits() {
   const readings = new EntityReadings()
   const read = vi.fn(async () => {})
   readings.add({ load: read, isOutdated: ({ change }) => !change })
-  const { result } = renderHook(() => useEntityEdits("p", readings))
+  const { result } = renderHook(() => useEntityEdits(sharedCopy("p"), readings))
   return { read, edits: () => result.current }
 }
 

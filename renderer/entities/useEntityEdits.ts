@@ -2,6 +2,7 @@ import { useRef, useState } from "react"
 import type { CommittedChange } from "../../protocol/pageEvents.ts"
 import { noteEditUnderWay } from "../core/committedChanges.ts"
 import { notificationService } from "../core/notificationService.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
 import type { EntityReadings } from "./EntityReadings.ts"
 
@@ -20,12 +21,12 @@ export interface EntityEdits {
 }
 
 /** Runs the edits of an entity's editor, and reads again what a change concerns, whoever made it. */
-export function useEntityEdits(projectId: string, readings: EntityReadings): EntityEdits {
+export function useEntityEdits(copy: OntologyCopy, readings: EntityReadings): EntityEdits {
   const [running, setRunning] = useState(0)
   const runningNow = useRef(0)
   const lastEdit = useRef<Promise<unknown>>(Promise.resolve())
   const missed = useRef<CommittedChange[]>([])
-  const { take } = useCommittedChangeRefresh(projectId, changes => {
+  const { take } = useCommittedChangeRefresh(copy.projectId, changes => {
     missed.current.push(...changes)
     // An edit that runs reads the entity when it has ended.
     if (runningNow.current === 0) void catchUp()

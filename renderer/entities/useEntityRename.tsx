@@ -12,14 +12,14 @@ import type { EntityEditorProps } from "./entityEditorProps.ts"
 
 type RenameInputs = Pick<
   EntityEditorProps,
-  "item" | "projectId" | "onUpdate" | "isViewOnly" | "onViewOnlyAction" | "findIris"
+  "item" | "copy" | "onUpdate" | "isViewOnly" | "onViewOnlyAction" | "findIris"
 > & {
   readonly kind: EntityKind
 }
 
 /** The dialog for an entity's IRI and label. While it is open, nobody else can rename the entity. */
 export function useEntityRename(inputs: RenameInputs) {
-  const { projectId, item, kind, onUpdate } = inputs
+  const { copy, item, kind, onUpdate } = inputs
   const { user } = useAuth()
   const { locks } = useCollaboration().state
   const [existingIris, setExistingIris] = useState<readonly string[] | null>(null)
@@ -40,10 +40,10 @@ export function useEntityRename(inputs: RenameInputs) {
     const newLabel = label === item.label ? undefined : label
     if (iri === item.id) {
       if (newLabel === undefined) return
-      await mutationService.applyMutations(projectId, [{ type: "updateClassLabel", iri, label }])
+      await mutationService.applyMutations(copy, [{ type: "updateClassLabel", iri, label }])
       return onUpdate({ id: iri, label }, true, undefined, kind)
     }
-    await mutationService.renameEntity(projectId, item.id, iri, newLabel)
+    await mutationService.renameEntity(copy, item.id, iri, newLabel)
     // An entity without a label goes by its local name: the editor reads that anew.
     onUpdate({ id: iri, iri, ...(newLabel !== undefined && { label }) }, true, item.id, kind)
   }

@@ -3,6 +3,7 @@ import type { EntityWord } from "../../protocol/entities.ts"
 import type { ReadName } from "../../protocol/routes/edits.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { isWrittenIri } from "../core/iriNames.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { Field } from "../ui/Field.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { fits } from "./useExpressionOffers.ts"
@@ -20,7 +21,7 @@ export interface TypedName {
 }
 
 interface EntityNameFieldProps {
-  readonly projectId: string | null | undefined
+  readonly copy: OntologyCopy | undefined
   readonly type: EntityWord
   readonly label: string
   readonly placeholder: string
@@ -33,7 +34,7 @@ interface EntityNameFieldProps {
 
 /** Takes the name of one entity. It offers the known ones and says when the name is that of none or of several. */
 export function EntityNameField(props: EntityNameFieldProps) {
-  const { projectId, type, label, placeholder, value, onChange, next } = props
+  const { copy, type, label, placeholder, value, onChange, next } = props
   const ownField = useRef<HTMLInputElement>(null)
   const field = props.ref ?? ownField
   const [answer, setAnswer] = useState<ReadName>({ offers: [] })
@@ -45,15 +46,15 @@ export function EntityNameField(props: EntityNameFieldProps) {
     if (!iri && text.trim() !== "") onChange(namedBy(text, read))
   })
   useEffect(() => {
-    if (!projectId) return
+    if (!copy) return
     const request = new AbortController()
-    readEntityName(projectId, type, text, request.signal).then(
+    readEntityName(copy, type, text, request.signal).then(
       read => !request.signal.aborted && follow(read),
       // Whoever types can go on without help.
       () => undefined,
     )
     return () => request.abort()
-  }, [projectId, type, text])
+  }, [copy, type, text])
 
   const found = answer.offers.filter(offer => fits(offer, text.trim()))
   const list = useOfferList(found, text, offer => {
@@ -102,13 +103,13 @@ export function EntityNameField(props: EntityNameFieldProps) {
 }
 
 function readEntityName(
-  projectId: string,
+  copy: OntologyCopy,
   type: EntityWord,
   name: string,
   signal?: AbortSignal,
 ): Promise<ReadName> {
   return apiClient.request("POST /api/ontology/{pid}/expression/name", {
-    params: { pid: projectId },
+    copy,
     body: { name, type },
     ...(signal && { signal }),
   })
@@ -131,9 +132,9 @@ const calledByType: Readonly<Record<EntityWord, string>> = {
 }
 
 /** The name of an entity, also when the field could not look it up yet; rejects when it is no name for one. */
-export async function lookUpName(projectId: string, type: EntityWord, value: TypedName): Promise<TypedName> {
+export async function lookUpName(copy: OntologyCopy, type: EntityWord, value: TypedName): Promise<TypedName> {
   if (value.iri || value.isNew) return value
-  const named = namedBy(value.text, await readEntityName(projectId, type, value.text))
+  const named = namedBy(value.text, await readEntityName(copy, type, value.text))
   if (named.fault) throw new Error(named.fault)
   return named
 }

@@ -3,8 +3,11 @@ import userEvent from "@testing-library/user-event"
 import { Activity, useState } from "react"
 import { expect, test } from "vitest"
 import type { ExpressionOffer, ExpressionParseResult } from "../../protocol/routes/edits.ts"
+import { sharedCopy } from "../core/ontologyCopy.ts"
 import { answerRequests } from "../editor/model/testRequests.ts"
 import { ExpressionField } from "./ExpressionField.tsx"
+
+const copy = sharedCopy("p")
 
 const offers: Readonly<Record<string, readonly ExpressionOffer[]>> = {
   has: [{ start: 0, text: "'has part'", label: "has part", iri: "http://x#part", type: "objectProperty" }],
@@ -45,7 +48,7 @@ function openField(
 
 function Form() {
   const [text, setText] = useState("")
-  return <ExpressionField projectId="p" label="Expression" value={text} onChange={setText} />
+  return <ExpressionField copy={copy} label="Expression" value={text} onChange={setText} />
 }
 
 const valid = (): ExpressionParseResult => ({

@@ -1,5 +1,6 @@
 import { type ComponentProps, type KeyboardEvent, useRef, useState } from "react"
 import type { ExpressionOffer } from "../../protocol/routes/edits.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { typeOver } from "../editing/textFields.ts"
 import { Field } from "../ui/Field.tsx"
 import { TextArea } from "../ui/TextArea.tsx"
@@ -10,7 +11,7 @@ import { useOfferList } from "./useOfferList.tsx"
 
 interface ExpressionFieldProps extends Omit<ComponentProps<"textarea">, "value" | "onChange"> {
   /** Whose names are offered and checked; without it the field only takes text. */
-  readonly projectId: string | undefined
+  readonly copy: OntologyCopy | undefined
   readonly value: string
   readonly onChange: (text: string) => void
   readonly label: string
@@ -23,7 +24,7 @@ interface ExpressionFieldProps extends Omit<ComponentProps<"textarea">, "value" 
  * cursor and tells whether the server understands the text.
  */
 export function ExpressionField({
-  projectId,
+  copy,
   value,
   onChange,
   label,
@@ -35,7 +36,7 @@ export function ExpressionField({
 
   const start = cursor === null ? 0 : startOfExpression(value, cursor)
   const typed = cursor === null ? null : value.slice(start, cursor)
-  const found = useExpressionOffers(projectId, typed)
+  const found = useExpressionOffers(copy, typed)
   const word = typed?.slice(found[0]?.start) ?? ""
   const list = useOfferList(found, word, take)
 
@@ -88,9 +89,9 @@ export function ExpressionField({
             }}
           />
           {list.draw(() => caretBox(field.current!, start + (found[0]?.start ?? 0)))}
-          {projectId !== undefined && !isFaultTold && (
+          {copy !== undefined && !isFaultTold && (
             <ExpressionStatus
-              projectId={projectId}
+              copy={copy}
               text={value}
               choosingFrom={list.isShown ? start + (found[0]?.start ?? 0) : undefined}
             />

@@ -1,5 +1,6 @@
 import { CircleAlert, CircleCheck } from "lucide-react"
 import { useEffect, useState } from "react"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { classNames } from "../ui/classNames.ts"
 import { Spinner } from "../ui/Spinner.tsx"
 import { ExpressionFault, expressionBlocks, readExpressions } from "./expressionBlocks.ts"
@@ -16,11 +17,11 @@ interface Check {
 
 /** Tells whether the expressions are right while somebody types them. */
 export function ExpressionStatus({
-  projectId,
+  copy,
   text,
   choosingFrom,
 }: {
-  readonly projectId: string
+  readonly copy: OntologyCopy
   readonly text: string
   /** Where a word begins that is still being chosen, so that nothing is wrong with it yet. */
   readonly choosingFrom?: number | undefined
@@ -33,7 +34,7 @@ export function ExpressionStatus({
     if (blocks.length === 0) return setCheck(null)
     let isOver = false
     const timer = setTimeout(async () => {
-      const found = await readExpressions(projectId, blocks, "Invalid Manchester expression").then(
+      const found = await readExpressions(copy, blocks, "Invalid Manchester expression").then(
         () => ({ fault: null, faultAt: 0 }),
         error => ({
           fault: (error instanceof Error && error.message) || "Validation failed",
@@ -46,7 +47,7 @@ export function ExpressionStatus({
       isOver = true
       clearTimeout(timer)
     }
-  }, [projectId, text])
+  }, [copy, text])
 
   const isChecked = check?.text === text
   const isUnfinished = choosingFrom !== undefined && check?.fault != null && check.faultAt >= choosingFrom

@@ -1,4 +1,5 @@
 import { apiClient } from "../core/apiClient.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 
 const blankLine = /\n\s*\n/
 
@@ -28,14 +29,14 @@ export class ExpressionFault extends Error {
  * Rejects with what is wrong with the first that it does not understand.
  */
 export async function readExpressions(
-  projectId: string,
+  copy: OntologyCopy,
   blocks: readonly string[],
   unexplained: string,
 ): Promise<readonly string[]> {
   const answers = await Promise.all(
     blocks.map(expression =>
       apiClient.request("POST /api/ontology/{pid}/expression/parse", {
-        params: { pid: projectId },
+        copy,
         body: { expression },
       }),
     ),

@@ -2,16 +2,17 @@ import { useEffect, useState } from "react"
 import type { ExpressionOffer } from "../../protocol/routes/edits.ts"
 import { findsWords } from "../../protocol/searchWords.ts"
 import { apiClient } from "../core/apiClient.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 
 /** How the expression before the cursor can go on; null while nothing was typed. */
-export function useExpressionOffers(projectId: string | undefined, typed: string | null) {
+export function useExpressionOffers(copy: OntologyCopy | undefined, typed: string | null) {
   const [offers, setOffers] = useState<readonly ExpressionOffer[]>([])
   useEffect(() => {
-    if (projectId === undefined || typed === null) return setOffers([])
+    if (copy === undefined || typed === null) return setOffers([])
     const request = new AbortController()
     apiClient
       .request("POST /api/ontology/{pid}/expression/complete", {
-        params: { pid: projectId },
+        copy,
         body: { expression: typed },
         signal: request.signal,
       })
@@ -23,7 +24,7 @@ export function useExpressionOffers(projectId: string | undefined, typed: string
         () => undefined,
       )
     return () => request.abort()
-  }, [projectId, typed])
+  }, [copy, typed])
 
   // Until the server has answered, those count that still fit.
   return typed === null ? [] : offers.filter(offer => fits(offer, typed.slice(offer.start)))

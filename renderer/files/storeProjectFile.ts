@@ -47,17 +47,20 @@ export async function storeProjectFile(
   return { fileId, fileName: stored.filename ?? name }
 }
 
-/** Makes a project's file say what another one says. That is one step, which undo takes back. */
+/** Makes a project's file say what another one says, for everybody or in the user's draft. That is one step, which undo takes back. */
 export async function replaceStoredFile(
   projectId: string,
   fileId: string,
   file: File,
-  onUploadProgress?: Storing["onUploadProgress"],
+  {
+    isDraft = false,
+    onUploadProgress,
+  }: Pick<Storing, "onUploadProgress"> & { readonly isDraft?: boolean } = {},
 ): Promise<void> {
   const body = new FormData()
   body.append("file", file, file.name)
   await apiClient.request("POST /api/ontology/{pid}/replace", {
-    params: { pid: importKey(projectId, fileId) },
+    copy: { projectId: importKey(projectId, fileId), isDraft },
     body,
     edit: [{ type: "fileReplaced" }],
     ...(onUploadProgress && { onUploadProgress }),

@@ -1,3 +1,4 @@
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import type { ClassItem } from "./classItem.ts"
 import type { DatatypeItem } from "./datatypeItem.ts"
 import type { IndividualItem } from "./individualItem.ts"
@@ -12,7 +13,7 @@ export type EntityItem = ClassItem | PropertyItem | IndividualItem | DatatypeIte
 
 /** Which entity of which ontology, seen how. */
 export interface EntitySubject<Kind extends EntityKind = EntityKind> {
-  readonly projectId: string
+  readonly copy: OntologyCopy
   readonly kind: Kind
   readonly iri: string
   readonly viewMode: "asserted" | "inferred"

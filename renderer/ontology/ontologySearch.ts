@@ -2,6 +2,7 @@ import type { ReasonerType } from "../../protocol/routes/reasoning.ts"
 import type { SearchHit, SearchQuery, SearchResult, SearchType } from "../../protocol/routes/search.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { fieldIn } from "../core/serverAnswers.ts"
 import type { EntityKind } from "./entityItem.ts"
 
@@ -99,12 +100,12 @@ export function buildSearchParams(
 }
 
 export async function searchOntology(
-  projectId: string,
+  copy: OntologyCopy,
   options: OntologySearchOptions,
   signal?: AbortSignal,
 ): Promise<OntologySearchResult> {
   const answer: Partial<OntologySearchResult> = await apiClient.request("GET /api/ontology/search/{pid}", {
-    params: { pid: projectId },
+    copy,
     query: buildSearchParams(options),
     ...(signal && { signal }),
   })
@@ -121,7 +122,7 @@ export async function searchOntology(
 
 /** Asks again while the server prepares the ontology. Null when it is never ready. */
 export async function searchWhenReady(
-  projectId: string,
+  copy: OntologyCopy,
   options: OntologySearchOptions,
   signal: AbortSignal,
   onStatus?: (status: "loading" | "warming") => void,
@@ -130,7 +131,7 @@ export async function searchWhenReady(
     if (attempt > 0) await delay(1500, signal)
     if (signal.aborted) return null
     onStatus?.("loading")
-    const result = await searchOntology(projectId, options, signal)
+    const result = await searchOntology(copy, options, signal)
     if (!result.warming) return result
     onStatus?.("warming")
   }

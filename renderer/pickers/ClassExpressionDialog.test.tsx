@@ -2,6 +2,7 @@ import { screen, waitFor, within } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import type { ComponentProps } from "react"
 import { expect, test, vi } from "vitest"
+import { sharedCopy } from "../core/ontologyCopy.ts"
 import { answerRequests } from "../editor/model/testRequests.ts"
 import type { RestrictionData } from "../ontology/classItem.ts"
 import { type PropertyItem, topDataProperty, topObjectProperty } from "../ontology/propertyItem.ts"
@@ -38,7 +39,7 @@ function openDialog(props: Partial<ComponentProps<typeof ClassExpressionDialog>>
 test("what was saved is not sent again after a failure", async () => {
   const user = userEvent.setup()
   const requests = answerRequests({ "POST /api/ontology/p/expression/parse": () => ({ success: true }) })
-  const { onConfirm, onClose } = openDialog({ projectId: "p", initialTab: "classExpression" })
+  const { onConfirm, onClose } = openDialog({ copy: sharedCopy("p"), initialTab: "classExpression" })
   onConfirm.mockResolvedValueOnce().mockRejectedValueOnce(new Error("The server refuses."))
   const field = screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Class Expression" })
   await user.type(field, "A\n\nB\nand C\n\nD")
@@ -132,7 +133,7 @@ test("the filler's tree deletes its own class, after a question, and says why it
       return { success: true }
     },
   })
-  openDialog({ projectId: "p", initialClassIri: x("Pie"), initialTab: "objectRestriction" })
+  openDialog({ copy: sharedCopy("p"), initialClassIri: x("Pie"), initialTab: "objectRestriction" })
   const filler = within(screen.getByRole("region", { name: "Restriction filler" }))
   await userEvent.click(await filler.findByRole("treeitem", { name: "Pie" }))
   await userEvent.click(filler.getByRole("button", { name: /Delete/ }))

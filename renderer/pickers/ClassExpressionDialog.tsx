@@ -63,10 +63,10 @@ function OpenDialog(props: ClassExpressionDialogProps) {
     initialValue = "",
     initialRestrictionData: initial,
   } = rest
-  const { classHierarchy, projectId, onAddClass } = rest
+  const { classHierarchy, copy, onAddClass } = rest
   const classes = {
     classHierarchy,
-    projectId,
+    copy,
     onAddClass,
     // What is edited must be in sight, whatever the opener's tree shows.
     ...(!(rest.initialClassIri || initial) && {
@@ -111,8 +111,8 @@ function OpenDialog(props: ClassExpressionDialogProps) {
   /** What was saved is taken out of the text, so that a second try does not save it again. */
   const confirmText = async () => {
     const blocks = expressionBlocks(text)
-    const expressions = projectId
-      ? await readExpressions(projectId, blocks, "Could not parse Manchester expression")
+    const expressions = copy
+      ? await readExpressions(copy, blocks, "Could not parse Manchester expression")
       : blocks
     for (const [index, expression] of expressions.entries()) {
       await onConfirm(expression)
@@ -134,7 +134,7 @@ function OpenDialog(props: ClassExpressionDialogProps) {
     setObject(choice => (choice.filler?.id === iri ? { ...choice, filler: null } : choice))
   }
   const tabs = allTabs.filter(({ id }) => rest.allowedTabs?.includes(id) ?? true)
-  const addProperty = (add: typeof properties.onAddObjectProperty) => (projectId ? add : undefined)
+  const addProperty = (add: typeof properties.onAddObjectProperty) => (copy ? add : undefined)
   const bodies: Readonly<Record<ClassExpressionTab, ReactNode>> = {
     hierarchy: (
       <EditableClassTree
@@ -154,11 +154,11 @@ function OpenDialog(props: ClassExpressionDialogProps) {
           <TreePicker
             kind="DataProperties"
             tree={properties.dataPropertyHierarchy}
-            projectId={projectId}
+            copy={copy}
             selected={data.property}
             onSelect={restrictData}
             onAdd={addProperty(properties.onAddDataProperty)}
-            onDelete={projectId ? properties.onDeleteProperty : undefined}
+            onDelete={copy ? properties.onDeleteProperty : undefined}
           />
         }
         filler={
@@ -176,7 +176,7 @@ function OpenDialog(props: ClassExpressionDialogProps) {
     classExpression: (
       <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto px-4 py-3">
         <ExpressionField
-          projectId={projectId ?? undefined}
+          copy={copy ?? undefined}
           label="Class Expression"
           rows={8}
           placeholder={placeholder}
@@ -201,11 +201,11 @@ function OpenDialog(props: ClassExpressionDialogProps) {
           <TreePicker
             kind="ObjectProperties"
             tree={properties.objectPropertyHierarchy}
-            projectId={projectId}
+            copy={copy}
             selected={object.property}
             onSelect={property => setObject({ ...object, property })}
             onAdd={addProperty(properties.onAddObjectProperty)}
-            onDelete={projectId ? properties.onDeleteProperty : undefined}
+            onDelete={copy ? properties.onDeleteProperty : undefined}
           />
         }
         filler={
@@ -213,7 +213,7 @@ function OpenDialog(props: ClassExpressionDialogProps) {
             <TreePicker
               kind="Individuals"
               tree={individuals}
-              projectId={projectId}
+              copy={copy}
               selected={object.filler}
               onSelect={filler => setObject({ ...object, filler })}
             />

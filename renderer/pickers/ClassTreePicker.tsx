@@ -1,3 +1,4 @@
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import type { ClassItem } from "../ontology/classItem.ts"
 import type { CreateInTree } from "./NewEntityBar.tsx"
 import { TreePicker, type TreePickerProps } from "./TreePicker.tsx"
@@ -5,7 +6,7 @@ import { TreePicker, type TreePickerProps } from "./TreePicker.tsx"
 /** Where a picker's classes come from, and what the opener lets it do with them. */
 export interface ClassSource {
   readonly classHierarchy: readonly ClassItem[]
-  readonly projectId?: string | null | undefined
+  readonly copy?: OntologyCopy | undefined
   /** The opener's own list, which then follows what is expanded in the picker. */
   readonly externalExpandedNodes?: readonly string[] | undefined
   readonly onToggleNode?: ((id: string) => Promise<unknown>) | undefined

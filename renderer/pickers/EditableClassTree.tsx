@@ -15,19 +15,19 @@ interface EditableClassTreeProps extends ClassSource {
 
 /** A class tree in which classes are created and deleted while something else is being written. */
 export function EditableClassTree({ selected, onSelect, onDeleted, ...source }: EditableClassTreeProps) {
-  const { projectId } = source
+  const { copy } = source
   const [deleted, setDeleted] = useState<EntityName | null>(null)
   const askToDelete = () => {
     if (selected && !selected.id.includes("Thing")) setDeleted(selected)
   }
   return (
     <>
-      {projectId && deleted && (
+      {copy && deleted && (
         <DeleteQuestion
           key={deleted.id}
           entity={deleted}
           onDelete={async () => {
-            await mutationService.deleteClasses(projectId, [deleted.id], { [deleted.id]: deleted.label })
+            await mutationService.deleteClasses(copy, [deleted.id], { [deleted.id]: deleted.label })
             onDeleted(deleted.id)
           }}
           onClose={() => setDeleted(null)}
@@ -37,8 +37,8 @@ export function EditableClassTree({ selected, onSelect, onDeleted, ...source }: 
         {...source}
         selected={selected}
         onSelect={onSelect}
-        onAddClass={projectId ? source.onAddClass : undefined}
-        onDeleteClass={projectId ? askToDelete : undefined}
+        onAddClass={copy ? source.onAddClass : undefined}
+        onDeleteClass={copy ? askToDelete : undefined}
       />
     </>
   )

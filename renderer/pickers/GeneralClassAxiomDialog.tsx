@@ -1,4 +1,5 @@
 import { useState } from "react"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { ExpressionField } from "../expressions/ExpressionField.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { whileOpen } from "../ui/whileOpen.tsx"
@@ -6,7 +7,7 @@ import { PickerFrame } from "./PickerFrame.tsx"
 
 interface GeneralClassAxiomDialogProps {
   readonly onClose: () => void
-  readonly projectId: string
+  readonly copy: OntologyCopy
   readonly onSave: (subClass: string, superClass: string) => Promise<void>
   readonly initialSubClass?: string
   readonly initialSuperClass?: string
@@ -18,7 +19,7 @@ export const GeneralClassAxiomDialog = whileOpen(OpenDialog)
 
 function OpenDialog({
   onClose,
-  projectId,
+  copy,
   onSave,
   initialSubClass = "",
   initialSuperClass = "",
@@ -41,7 +42,7 @@ function OpenDialog({
           expressions. Use Manchester Syntax for the expressions.
         </Notice>
         <ExpressionField
-          projectId={projectId}
+          copy={copy}
           label="SubClass Expression"
           placeholder="e.g., Pizza or hasTopping some MeatTopping"
           value={subClass}
@@ -49,7 +50,7 @@ function OpenDialog({
         />
         <div className="text-center font-mono text-sm text-muted">SubClassOf</div>
         <ExpressionField
-          projectId={projectId}
+          copy={copy}
           label="SuperClass Expression"
           placeholder="e.g., NonVegetarianPizza"
           value={superClass}

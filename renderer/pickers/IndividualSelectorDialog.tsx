@@ -1,6 +1,7 @@
 import { useState } from "react"
 import type { EntityName } from "../../protocol/entities.ts"
 import { countOf } from "../core/countOf.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { SimpleConfirmDialog } from "../dialogs/SimpleConfirmDialog.tsx"
 import type { IndividualItem } from "../ontology/individualItem.ts"
 import { whileOpen } from "../ui/whileOpen.tsx"
@@ -15,7 +16,7 @@ interface IndividualSelectorDialogProps {
   readonly onConfirm: (individuals: readonly IndividualItem[]) => unknown
   readonly individuals: readonly IndividualItem[]
   /** With it the search finds individuals that the list lacks. */
-  readonly projectId?: string | null | undefined
+  readonly copy?: OntologyCopy | undefined
   readonly title?: string
   /** The class whose instances are chosen. */
   readonly classLabel?: string | undefined
@@ -79,7 +80,7 @@ function OpenDialog(props: IndividualSelectorDialogProps) {
       <TreePicker
         kind="Individuals"
         tree={individuals}
-        projectId={props.projectId}
+        copy={props.copy}
         searchesIris
         onSearched={setShown}
         selected={current}

@@ -94,7 +94,7 @@ function OpenDialog({
       <TreePicker
         key={tab}
         {...shown}
-        projectId={props.projectId}
+        copy={props.copy}
         expandedNodes={props.onToggleNode && props.expandedNodes}
         onToggleNode={props.onToggleNode}
         onDelete={props.onDeleteProperty}

@@ -40,7 +40,7 @@ interface PropertyAssertionDialogProps extends SearchedOntology {
 export const PropertyAssertionDialog = whileOpen(OpenDialog)
 
 function OpenDialog(props: PropertyAssertionDialogProps) {
-  const { isObjectProperty, initial = {}, projectId } = props
+  const { isObjectProperty, initial = {}, copy } = props
   const propertyType = isObjectProperty ? "objectProperty" : "dataProperty"
   const tree = (isObjectProperty ? props.objectPropertiesTree : props.dataPropertiesTree) ?? []
   const [property, setProperty] = useState<TypedName>({
@@ -74,9 +74,9 @@ function OpenDialog(props: PropertyAssertionDialogProps) {
       languageField.current?.focus()
       throw new Error("Say which language the value is in, such as “en”.")
     }
-    if (!projectId) return props.onConfirm(resultOf(property, target))
-    const named = await lookUpName(projectId, propertyType, property)
-    const aimed = isObjectProperty ? await lookUpName(projectId, "individual", target) : target
+    if (!copy) return props.onConfirm(resultOf(property, target))
+    const named = await lookUpName(copy, propertyType, property)
+    const aimed = isObjectProperty ? await lookUpName(copy, "individual", target) : target
     setProperty(named)
     setTarget(aimed)
     const unseen = [named.isNew && !property.isNew && named, aimed.isNew && !target.isNew && aimed]
@@ -120,7 +120,7 @@ function OpenDialog(props: PropertyAssertionDialogProps) {
             <TreePicker
               kind={isObjectProperty ? "ObjectProperties" : "DataProperties"}
               tree={tree}
-              projectId={props.projectId}
+              copy={props.copy}
               selected={property.iri ? { id: property.iri, label: property.text } : null}
               onSelect={({ id, label }) => chooseProperty({ text: label || id, iri: id })}
             />
@@ -128,7 +128,7 @@ function OpenDialog(props: PropertyAssertionDialogProps) {
         )}
         <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto p-3">
           <EntityNameField
-            projectId={projectId}
+            copy={copy}
             type={propertyType}
             label={isObjectProperty ? "Object Property" : "Data Property"}
             placeholder="Select a property or type name..."
@@ -139,7 +139,7 @@ function OpenDialog(props: PropertyAssertionDialogProps) {
           {isObjectProperty ? (
             <EntityNameField
               ref={individualField}
-              projectId={projectId}
+              copy={copy}
               type="individual"
               label="Individual"
               placeholder="Enter individual name"

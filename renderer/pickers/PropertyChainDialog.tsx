@@ -68,7 +68,7 @@ function OpenDialog(props: PropertyChainDialogProps) {
           {isListShown && (
             <PropertyList
               {...{ properties, shared }}
-              projectId={props.projectId}
+              copy={props.copy}
               onAdd={id => setChain([...chain, id])}
             />
           )}
@@ -119,10 +119,10 @@ function Iri({ children }: { readonly children: string }) {
 
 function PropertyList({
   properties,
-  projectId,
+  copy,
   shared,
   onAdd,
-}: Pick<PropertyChainDialogProps, "properties" | "projectId"> & {
+}: Pick<PropertyChainDialogProps, "properties" | "copy"> & {
   /** The labels that do not tell which property is meant. */
   readonly shared: ReadonlySet<string>
   readonly onAdd: (iri: string) => void
@@ -132,7 +132,7 @@ function PropertyList({
     setQuery,
     matches = [],
     tree: shown,
-  } = useTreeSearch({ kind: "ObjectProperties", projectId, tree: properties })
+  } = useTreeSearch({ kind: "ObjectProperties", copy, tree: properties })
   return (
     <>
       <div className="p-2">

@@ -54,7 +54,7 @@ function OpenDialog(props: PropertyExpressionEditorProps) {
           <TreePicker
             kind={propertyType === "object" ? "ObjectProperties" : "DataProperties"}
             tree={propertyHierarchy}
-            projectId={props.projectId}
+            copy={props.copy}
             selected={picked}
             onSelect={setPicked}
             {...(props.unavailable && { unavailable: props.unavailable })}

@@ -53,7 +53,7 @@ function OpenDialog(props: PropertySelectorDialogProps) {
       <TreePicker
         kind={propertyType === "object" ? "ObjectProperties" : "DataProperties"}
         tree={tree}
-        projectId={props.projectId}
+        copy={props.copy}
         selected={chosen}
         onSelect={setChosen}
         {...(unavailable && { unavailable })}

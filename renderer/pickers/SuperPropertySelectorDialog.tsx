@@ -16,7 +16,7 @@ export function SuperPropertySelectorDialog(props: SuperPropertySelectorDialogPr
   const {
     isOpen,
     annotationPropertyHierarchy,
-    projectId,
+    copy,
     currentPropertyId,
     selectedSuperproperties = [],
     ...frame
@@ -37,7 +37,7 @@ export function SuperPropertySelectorDialog(props: SuperPropertySelectorDialogPr
         <TreePicker
           {...choice}
           kind="AnnotationProperties"
-          projectId={projectId}
+          copy={copy}
           tree={withOwnEntries(builtinAnnotationProperties, annotationPropertyHierarchy)}
         />
       )}

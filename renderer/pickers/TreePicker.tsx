@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react"
 import { delay } from "../core/delay.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { EntityHierarchyPanel } from "../hierarchy/EntityHierarchyPanel.tsx"
 import type { SearchWords } from "../hierarchy/hierarchyPanelProps.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
@@ -15,7 +16,7 @@ export interface TreePickerProps<Node extends HierarchyNode> {
   /** As far as it is loaded: subclasses and what a search finds are read from the server when they are needed. */
   readonly tree: readonly Node[]
   /** Without one there is only the given tree. */
-  readonly projectId?: string | null | undefined
+  readonly copy?: OntologyCopy | undefined
   /** The opener's list of expanded nodes, which then follows what is expanded here. */
   readonly expandedNodes?: readonly string[] | undefined
   readonly onToggleNode?: ((id: string) => unknown) | undefined
@@ -45,11 +46,11 @@ export interface TreePickerProps<Node extends HierarchyNode> {
 
 /** The tree or list in every dialog that picks entities. */
 export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<Node>) {
-  const { kind, projectId, expandedNodes, onToggleNode, selected, onSelect, checkedIds } = props
-  const { tree, loading, failure, load, place } = useLoadedTree(props.tree, projectId)
+  const { kind, copy, expandedNodes, onToggleNode, selected, onSelect, checkedIds } = props
+  const { tree, loading, failure, load, place } = useLoadedTree(props.tree, copy)
   const search = useTreeSearch({
     kind,
-    projectId,
+    copy,
     tree,
     place,
     searchesIris: props.searchesIris ?? false,

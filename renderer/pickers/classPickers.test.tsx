@@ -2,6 +2,7 @@ import { fireEvent, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { useState } from "react"
 import { expect, test, vi } from "vitest"
+import { sharedCopy } from "../core/ontologyCopy.ts"
 import { answerRequests } from "../editor/model/testRequests.ts"
 import type { ClassItem } from "../ontology/classItem.ts"
 import { ClassSelectorDialog } from "./ClassSelectorDialog.tsx"
@@ -33,7 +34,13 @@ test.each([
     },
   })
   drawDialog(
-    <ClassSelectorDialog isOpen classHierarchy={tree} projectId="p1" onSelect={vi.fn()} onClose={vi.fn()} />,
+    <ClassSelectorDialog
+      isOpen
+      classHierarchy={tree}
+      copy={sharedCopy("p1")}
+      onSelect={vi.fn()}
+      onClose={vi.fn()}
+    />,
   )
   await userEvent.click(await shown("Food"))
   await userEvent.keyboard("{ArrowRight}")
@@ -83,7 +90,13 @@ test("a class that was never loaded is found by its name, and the picker waits f
   const onSelect = vi.fn(async (_: ClassItem) => {})
   onSelect.mockRejectedValueOnce(new Error("The server refuses."))
   drawDialog(
-    <ClassSelectorDialog isOpen classHierarchy={tree} projectId="p1" onSelect={onSelect} onClose={onClose} />,
+    <ClassSelectorDialog
+      isOpen
+      classHierarchy={tree}
+      copy={sharedCopy("p1")}
+      onSelect={onSelect}
+      onClose={onClose}
+    />,
   )
   await userEvent.keyboard("pi")
   await screen.findByText(/could be searched: No connection/)

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import type { DatatypeItem } from "../ontology/datatypeItem.ts"
 import type { IndividualItem } from "../ontology/individualItem.ts"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
@@ -19,7 +20,7 @@ export interface PropertySource extends SearchedOntology {
 
 /** Everything that the open ontology has to pick from. */
 export interface PickerSources {
-  readonly projectId: string | null
+  readonly copy: OntologyCopy | undefined
   readonly classes: ClassSource
   readonly properties: PropertySource & {
     readonly objectPropertyHierarchy: readonly PropertyItem[]

@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event"
 import { expect, test, vi } from "vitest"
 import { expandPrefixedName } from "../core/iriNames.ts"
 import { notificationService } from "../core/notificationService.ts"
+import { sharedCopy } from "../core/ontologyCopy.ts"
 import { answerRequests } from "../editor/model/testRequests.ts"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
 import { DatatypeRestrictionDialog } from "./DatatypeRestrictionDialog.tsx"
@@ -125,7 +126,7 @@ test("of two entities with one name the picked one counts, until its text change
       title="Add object property assertion"
       isObjectProperty
       objectPropertiesTree={[property("a", "has part"), property("b", "has part")]}
-      projectId="p"
+      copy={sharedCopy("p")}
       onConfirm={onConfirm}
       onCancel={vi.fn()}
     />,

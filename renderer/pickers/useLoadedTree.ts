@@ -2,6 +2,7 @@ import { useState } from "react"
 import type { PlacedClass } from "../../protocol/routes/search.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { isNotReady, listIn } from "../core/serverAnswers.ts"
 import type { ClassItem } from "../ontology/classItem.ts"
 import { childNodes, placeClasses } from "../ontology/classTree.ts"
@@ -26,7 +27,7 @@ const noCounts = new Map()
  * The class tree as far as the opener knows it, and what a picker has loaded besides. Another tree from the opener
  * takes the place of the former one; what was loaded here is put back where that tree has nothing.
  */
-export function useLoadedTree(given: Nodes, projectId: string | null | undefined) {
+export function useLoadedTree(given: Nodes, copy: OntologyCopy | undefined) {
   const [state, setState] = useState<LoadedTree>({ given, tree: given, children: new Map(), found: [] })
   const [loading, setLoading] = useState(noIds)
   const [failure, setFailure] = useState<{ readonly id: string; readonly text: string } | null>(null)
@@ -47,11 +48,11 @@ export function useLoadedTree(given: Nodes, projectId: string | null | undefined
 
   /** Reads the subclasses of a class; a failure is kept to be shown. */
   const load = async (id: string) => {
-    if (!projectId) return
+    if (!copy) return
     mark(id, true)
     setFailure(null)
     try {
-      const records = await readSubclasses(projectId, id)
+      const records = await readSubclasses(copy, id)
       setState(before => {
         const parent = findNode(before.tree, id) as ClassItem | undefined
         const children = childNodes(records, parent ?? { id, label: id }, noCounts)
@@ -100,9 +101,9 @@ function fill(tree: Nodes, id: string, children: Nodes, isNewer = false): Nodes 
   )
 }
 
-async function readSubclasses(projectId: string, parentIri: string): Promise<readonly ClassItem[]> {
+async function readSubclasses(copy: OntologyCopy, parentIri: string): Promise<readonly ClassItem[]> {
   const answer: unknown = await apiClient.request("GET /api/ontology/classes/children/{pid}", {
-    params: { pid: projectId },
+    copy,
     query: { parentIri, scope: "closure" },
   })
   if (isNotReady(answer)) throw new Error("The ontology is still being prepared.")

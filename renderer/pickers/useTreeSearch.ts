@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useMemo, useState } from "react"
 import type { PlacedClass, SearchHit } from "../../protocol/routes/search.ts"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { preferencesService } from "../core/preferencesService.ts"
 import { findInTree, matchesText } from "../hierarchy/hierarchyFilter.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
@@ -11,7 +12,7 @@ import { foundLabels, searchWhenReady, tabToSearchType } from "../ontology/ontol
 
 export interface SearchedOntology {
   /** With it the search finds what the given entities lack, such as those of imported ontologies. */
-  readonly projectId?: string | null | undefined
+  readonly copy?: OntologyCopy | undefined
 }
 
 interface TreeSearchSource extends SearchedOntology {
@@ -29,7 +30,7 @@ const noHits: readonly SearchHit[] = []
 /** The part of a tree that a search shows, with what the server finds in the parts that were never loaded. */
 export function useTreeSearch({
   kind,
-  projectId,
+  copy,
   tree,
   place,
   searchesIris = false,
@@ -43,7 +44,7 @@ export function useTreeSearch({
   const text = query.trim()
 
   const search = useEffectEvent(async (signal: AbortSignal) => {
-    if (!projectId || !text) return
+    if (!copy || !text) return
     setSearching(true)
     const type = tabToSearchType[kind]
     const { userId } = resolveUserIdentity()
@@ -51,7 +52,7 @@ export function useTreeSearch({
     const nameProperty = preferencesService.getNameProperty()
     const options = { query: text, types: [type], scope: "closure", userId, ways, nameProperty } as const
     try {
-      const result = await searchWhenReady(projectId, options, signal)
+      const result = await searchWhenReady(copy, options, signal)
       if (!result || signal.aborted) return
       setHits(result.groups[type] ?? noHits)
       setTruncated(result.truncated)

@@ -77,7 +77,7 @@ export function useFileUploads({
     }
     try {
       if (replaces !== undefined) {
-        await replaceStoredFile(projectId, replaces, file, onUploadProgress)
+        await replaceStoredFile(projectId, replaces, file, { onUploadProgress })
         showLibraryNotice(`"${name}" was replaced. Undo in the editor takes that back.`, "success")
         return onStored(replaces)
       }

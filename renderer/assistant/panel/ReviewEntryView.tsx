@@ -19,7 +19,8 @@ export function ReviewEntryView({ entry }: { readonly entry: ReviewEntry }) {
   const { locked } = useProjectRecovery()
   const applyBlock = askAiApplyBlock(
     locked,
-    useEditor(({ hasUnsavedCodeViewChanges }) => ({ hasUnsavedCodeViewChanges })),
+    useEditor(({ hasUnsavedCodeViewChanges, isDraft }) => ({ hasUnsavedCodeViewChanges, isDraft })),
+    entry,
   )
   const { explanation, groups, applyAllRun: run, applyAllSummary: summary } = entry
   const approvable = groups.filter(group => isApprovable(entry, group)).length

@@ -135,8 +135,8 @@ function useSyncedChanges(
     const turn = ++loads.current
     setLoading(true)
     try {
-      const { changes = [] } = await apiClient.request("GET /api/ontology/{pid}/changes/synced", {
-        params: { pid: projectId },
+      const { changes = [] } = await apiClient.request("GET /api/ontology/{shared}/changes/synced", {
+        params: { shared: projectId },
         query: filter === "ALL" ? {} : { status: filter },
       })
       // The user has turned to another status meanwhile.
@@ -168,12 +168,12 @@ function useSyncedChanges(
       setBusy(busy => new Set(busy).add(changeId))
       try {
         const request = {
-          params: { pid: projectId, changeId },
+          params: { shared: projectId, changeId },
           body: { userId: currentUserId, username: currentUsername },
         }
         if (decision === "approve")
-          await apiClient.request("POST /api/ontology/{pid}/changes/{changeId}/approve", request)
-        else await apiClient.request("POST /api/ontology/{pid}/changes/{changeId}/reject", request)
+          await apiClient.request("POST /api/ontology/{shared}/changes/{changeId}/approve", request)
+        else await apiClient.request("POST /api/ontology/{shared}/changes/{changeId}/reject", request)
         show(withStatus(latest.current, changeId, decision === "approve" ? "APPROVED" : "REJECTED"))
         onCountChange?.(countPending(latest.current))
       } catch (error) {

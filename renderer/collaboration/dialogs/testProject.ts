@@ -3,6 +3,7 @@ import { startServer } from "../../../ontology-server/main.ts"
 import { tokenFor, tokenSecret, writePeople } from "../../../ontology-server/testPeople.ts"
 import { temporaryFolder, uploadForm } from "../../../ontology-server/testServer.ts"
 import { apiClient, updateBaseUrl } from "../../core/apiClient.ts"
+import { sharedCopy } from "../../core/ontologyCopy.ts"
 
 /** For tests: Ann has a project with an ontology on a real server, and Ben works in it. */
 export async function openTestProject() {
@@ -31,7 +32,10 @@ export async function openTestProject() {
   async function edit(person: string, ...ops: Parameters<typeof asOps>): Promise<void> {
     signIn(person)
     const body = { ops: asOps(...ops), userId: person, username: person, sessionId: "" }
-    const answer = await apiClient.request("POST /api/ontology/mutations/{pid}", { params: { pid }, body })
+    const answer = await apiClient.request("POST /api/ontology/mutations/{pid}", {
+      copy: sharedCopy(pid),
+      body,
+    })
     expect(answer.changeSetId).toBeTruthy()
   }
   return { projectId, pid, signIn, edit }

@@ -45,8 +45,8 @@ export function PullFromPublicModal({
     setState({ phase: "analyzing" })
     setChoices({})
     const found = await apiClient
-      .request("POST /api/ontology/{pid}/pull-from-public/analyze", {
-        params: { pid: projectId },
+      .request("POST /api/ontology/{shared}/pull-from-public/analyze", {
+        params: { shared: projectId },
         query: { userId },
         body: {},
       })
@@ -60,8 +60,8 @@ export function PullFromPublicModal({
   async function applyPullFromPublic(): Promise<void> {
     setState({ phase: "merging" })
     const next = await apiClient
-      .request("POST /api/ontology/{pid}/pull-from-public/apply", {
-        params: { pid: projectId },
+      .request("POST /api/ontology/{shared}/pull-from-public/apply", {
+        params: { shared: projectId },
         query: { userId, draft: true },
         body: { resolutions: choices },
         edit: [{ type: "draftPull" }],

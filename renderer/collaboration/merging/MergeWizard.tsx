@@ -21,7 +21,7 @@ const steps = ["Upload", "Review", "Configure", "Complete"] as const
 /** Merges an ontology file into the open ontology, another file of its project, or a new one. */
 export function MergeWizard({ isOpen, ...props }: MergeWizardProps) {
   // Each opening starts afresh, and each ontology has its own.
-  return isOpen ? <OpenWizard key={props.projectId} {...props} /> : null
+  return isOpen ? <OpenWizard key={props.copy.projectId} {...props} /> : null
 }
 
 function OpenWizard({ onClose, availableFiles = [], ...targets }: Omit<MergeWizardProps, "isOpen">) {

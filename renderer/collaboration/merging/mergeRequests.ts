@@ -1,8 +1,8 @@
 import type { MergeAnalysis, MergeResult, MergeStrategy } from "../../../protocol/routes/merging.ts"
 import { routeAddress } from "../../../protocol/routes/routeAddress.ts"
 import { apiClient, getBaseUrl } from "../../core/apiClient.ts"
-import { draftParams } from "../../core/draftRequests.ts"
 import { authenticatedFetch } from "../../core/hostEnvironment.ts"
+import { copyParams, type OntologyCopy } from "../../core/ontologyCopy.ts"
 import { storeProjectFile } from "../../files/storeProjectFile.ts"
 import { buildConflictResolutions, type ChosenActions } from "./mergeConflicts.ts"
 
@@ -40,15 +40,15 @@ export interface ReadAnalysis extends MergeAnalysis {
 }
 
 export async function analyzeMerge(
-  projectId: string,
+  copy: OntologyCopy,
   file: File,
   destination: MergeDestination,
 ): Promise<ReadAnalysis> {
   const body = new FormData()
   body.append("file", file)
-  const query = { ...targetQuery(projectId, destination), ...draftParams() }
+  const query = { ...targetQuery(copy.projectId, destination), ...copyParams(copy) }
   const analysis = await apiClient.request("POST /api/projects/{id}/merge/analyze", {
-    params: { id: projectId },
+    params: { id: copy.projectId },
     query,
     body,
   })
@@ -57,7 +57,7 @@ export async function analyzeMerge(
 }
 
 export function executeMerge(
-  projectId: string,
+  copy: OntologyCopy,
   file: File,
   destination: MergeDestination,
   { strategy, suffix, chosen, targetVersion }: MergeChoices,
@@ -65,28 +65,29 @@ export function executeMerge(
   const body = new FormData()
   body.append("file", file)
   body.append("strategy", strategy)
-  for (const [name, value] of Object.entries(draftParams())) body.append(name, value)
+  for (const [name, value] of Object.entries(copyParams(copy))) body.append(name, value)
   if (strategy === "KEEP_BOTH" && suffix) body.append("renameSuffix", suffix)
   if (strategy === "MANUAL_RESOLUTION")
     body.append("conflictResolutions", JSON.stringify(buildConflictResolutions(chosen, suffix)))
   if (targetVersion) body.append("targetVersion", String(targetVersion))
   const output = destination.kind === "newFile" ? destination.fileName.trim() : ""
-  const query = { ...targetQuery(projectId, destination), ...(output && { outputFileName: output }) }
+  const query = { ...targetQuery(copy.projectId, destination), ...(output && { outputFileName: output }) }
   return apiClient.request("POST /api/projects/{id}/merge/execute", {
-    params: { id: projectId },
+    params: { id: copy.projectId },
     query,
     body,
   })
 }
 
-/** The merged text with the name that the server gives it. A new file is nobody's draft. */
+/** The merged text with the name that the server gives it. */
 export async function downloadMerged(
-  id: string,
+  copy: OntologyCopy,
   failure: string,
-  isNewFile = false,
 ): Promise<{ readonly content: Blob; readonly fileName: string | undefined }> {
-  const query = isNewFile ? {} : draftParams()
-  const address = routeAddress("GET /api/ontology/files/{id}/download", { params: { id }, query })
+  const address = routeAddress("GET /api/ontology/files/{id}/download", {
+    params: { id: copy.projectId },
+    query: copyParams(copy),
+  })
   const answer = await fetchDownloadWithTimeout(getBaseUrl() + address)
   if (!answer.ok) throw new Error(failure)
   const [, fileName] = /filename="?([^";]+)/.exec(answer.headers.get("Content-Disposition") ?? "") ?? []

@@ -4,9 +4,12 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { MergeAnalysis, MergeConflict, MergeResult } from "../../../protocol/routes/merging.ts"
 import { ApiError, apiClient } from "../../core/apiClient.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import { sharedCopy } from "../../core/ontologyCopy.ts"
 import { MergeWizard } from "./MergeWizard.tsx"
 import { buildConflictResolutions, mergeEntityShortName, withResolution } from "./mergeConflicts.ts"
 import { storedFileName } from "./mergeRequests.ts"
+
+const copy = sharedCopy("p")
 
 const conflict = (name: string, entityType = "Class"): MergeConflict => ({
   entityIRI: `http://x#${name}`,
@@ -73,7 +76,7 @@ const click = async (name: string | RegExp) => userEvent.click(await screen.find
 const wizard = (onMergeComplete = vi.fn(), isOpen = true) => (
   <MergeWizard
     isOpen={isOpen}
-    projectId="p"
+    copy={copy}
     projectTitle="food.owl"
     availableFiles={["drinks.owl"]}
     onMergeComplete={onMergeComplete}
@@ -105,7 +108,7 @@ test("from a file over its conflicts to the merged ontology", async () => {
   expect(screen.queryByText("Axioms Replaced:")).toBeNull()
   const sent: FormData = request.mock.lastCall![1].body
   expect([...sent.keys()]).toEqual(["file", "strategy", "conflictResolutions", "targetVersion"])
-  expect(onMergeComplete).toHaveBeenCalledWith("p", false, undefined)
+  expect(onMergeComplete).toHaveBeenCalledWith(copy, false, undefined)
 })
 
 test("an analysis that ends after the choice has changed is dropped; a merge counts also when the wizard was closed", async () => {

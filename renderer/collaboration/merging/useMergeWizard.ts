@@ -9,6 +9,7 @@ import { apiErrorText } from "../../core/apiErrorText.ts"
 import { noteTakenIn } from "../../core/desktop/desktopFiles.ts"
 import { downloadBlob } from "../../core/downloadBlob.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import { type OntologyCopy, sharedCopy } from "../../core/ontologyCopy.ts"
 import { readField } from "../../core/readField.ts"
 import { useIsShown } from "../../ui/useIsShown.ts"
 import { type ChosenActions, defaultSuffix } from "./mergeConflicts.ts"
@@ -24,13 +25,13 @@ import {
 
 export interface MergeTargets {
   /** Of the open ontology. */
-  readonly projectId: string
+  readonly copy: OntologyCopy
   readonly projectTitle: string
   /** Of the project that a new file goes to. */
   readonly initialProjectId?: string | undefined
   /** Told of every merge, also when the wizard was closed meanwhile. */
   readonly onMergeComplete?: (
-    targetProjectId: string,
+    target: OntologyCopy,
     isNewFile: boolean,
     change?: AppliedChange,
   ) => Promise<void> | void
@@ -43,7 +44,7 @@ let lastStrategy: MergeStrategy = "SIMPLE_UNION"
 let lastSuffix = defaultSuffix
 
 export function useMergeWizard({
-  projectId,
+  copy,
   projectTitle,
   initialProjectId,
   onMergeComplete = () => {},
@@ -86,7 +87,7 @@ export function useMergeWizard({
     setError(null)
     setBusy("analyzing")
     try {
-      const found = await analyzeMerge(projectId, file, destination)
+      const found = await analyzeMerge(copy, file, destination)
       if (question.current !== own) return
       setAnalysis(found)
       setOutdated(false)
@@ -104,7 +105,7 @@ export function useMergeWizard({
     setError(null)
     setBusy("merging")
     try {
-      const merged = await executeMerge(projectId, file, destination, {
+      const merged = await executeMerge(copy, file, destination, {
         strategy: usedStrategy,
         suffix,
         chosen,
@@ -113,8 +114,8 @@ export function useMergeWizard({
       noteTakenIn(file)
       if (destination.kind === "newFile") {
         await storeNewFile(merged.targetProjectId, destination.fileName)
-        await tellEditor(projectId, true)
-      } else await tellEditor(merged.targetProjectId || projectId, false, merged.change)
+        await tellEditor(copy, true)
+      } else await tellEditor(targetOf(merged), false, merged.change)
       setResult(merged)
       setStep(4)
     } catch (failure) {
@@ -128,11 +129,20 @@ export function useMergeWizard({
     }
   }
 
+  /** Where the merged ontology is. A new file is nobody's draft. */
+  function targetOf(merged: MergeResult | null): OntologyCopy {
+    const projectId = merged?.targetProjectId || copy.projectId
+    return { projectId, isDraft: copy.isDraft && destination.kind !== "newFile" }
+  }
+
   async function storeNewFile(mergedId: string | undefined, typedName: string): Promise<void> {
     if (!initialProjectId || !mergedId)
       throw new Error("The server has not said where the merged ontology lies, so no file was stored.")
     console.log("[MergeWizard] Downloading merged file from temp project:", mergedId)
-    const { content } = await downloadMerged(mergedId, "Failed to download merged file from server", true)
+    const { content } = await downloadMerged(
+      sharedCopy(mergedId),
+      "Failed to download merged file from server",
+    )
     const fileName = storedFileName(typedName)
     console.log("[MergeWizard] Uploading merged file to project:", initialProjectId, "as:", fileName)
     await uploadMerged(initialProjectId, content, fileName)
@@ -144,9 +154,7 @@ export function useMergeWizard({
     setError(null)
     setBusy("downloading")
     try {
-      const isNewFile = destination.kind === "newFile"
-      const id = result?.targetProjectId || projectId
-      const { content, fileName } = await downloadMerged(id, "the server refused it.", isNewFile)
+      const { content, fileName } = await downloadMerged(targetOf(result), "the server refused it.")
       downloadBlob(content, fileName ?? `${projectTitle}-merged.owl`)
     } catch (failure) {
       console.error("Error downloading merged ontology:", failure)

@@ -52,7 +52,7 @@ export function DraftPullRequestsModal({
     const load = ++newestLoad.current
     setLoading(true)
     const answer = await apiClient
-      .request("GET /api/ontology/{pid}/draft-prs", { params: { pid: projectId } })
+      .request("GET /api/ontology/{shared}/draft-prs", { params: { shared: projectId } })
       .catch(() => null)
     if (load !== newestLoad.current) return
     setLoading(false)
@@ -101,8 +101,8 @@ export function DraftPullRequestsModal({
     updatePullRequest: ({ id: prId }) =>
       void run(
         () =>
-          apiClient.request("POST /api/ontology/{pid}/draft-prs/{prId}/update", {
-            params: { pid: projectId, prId },
+          apiClient.request("POST /api/ontology/{shared}/draft-prs/{prId}/update", {
+            params: { shared: projectId, prId },
             body: { userId },
           }),
         "Failed to update pull request",

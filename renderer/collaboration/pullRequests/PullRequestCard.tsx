@@ -68,8 +68,8 @@ export function PullRequestCard({
 
   const restorePullRequest = () =>
     run(async () => {
-      const answer = apiClient.request("POST /api/ontology/{pid}/draft-prs/{prId}/restore", {
-        params: { pid: projectId, prId },
+      const answer = apiClient.request("POST /api/ontology/{shared}/draft-prs/{prId}/restore", {
+        params: { shared: projectId, prId },
         // It changes the draft, whatever the page shows.
         query: { draft: true },
         body: { userId, username },

@@ -36,8 +36,8 @@ export function PullRequestReview({
   const approvePullRequest = (reviewNote: string) =>
     run(async () => {
       try {
-        await apiClient.request("POST /api/ontology/{pid}/draft-prs/{prId}/approve", {
-          params: { pid: projectId, prId },
+        await apiClient.request("POST /api/ontology/{shared}/draft-prs/{prId}/approve", {
+          params: { shared: projectId, prId },
           body: {
             reviewerId: userId,
             ...(reviewNote && { reviewNote }),
@@ -60,8 +60,8 @@ export function PullRequestReview({
 
   const rejectPullRequest = (reviewNote: string) =>
     run(async () => {
-      await apiClient.request("POST /api/ontology/{pid}/draft-prs/{prId}/reject", {
-        params: { pid: projectId, prId },
+      await apiClient.request("POST /api/ontology/{shared}/draft-prs/{prId}/reject", {
+        params: { shared: projectId, prId },
         body: { reviewerId: userId, ...(reviewNote && { reviewNote }) },
       })
       onReview(false)

@@ -116,8 +116,8 @@ function RaiseForm({
     setFailure("")
     setSubmitting(true)
     try {
-      await apiClient.request("POST /api/ontology/{pid}/draft-prs", {
-        params: { pid: projectId },
+      await apiClient.request("POST /api/ontology/{shared}/draft-prs", {
+        params: { shared: projectId },
         body: {
           userId,
           username,

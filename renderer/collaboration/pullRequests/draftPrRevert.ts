@@ -47,8 +47,8 @@ async function send(
   done: string,
 ): Promise<DraftPrRevertResult> {
   try {
-    const answer = await apiClient.request(`POST /api/ontology/{pid}/draft-prs/{prId}/${mode}`, {
-      params: { pid: projectId, prId },
+    const answer = await apiClient.request(`POST /api/ontology/{shared}/draft-prs/{prId}/${mode}`, {
+      params: { shared: projectId, prId },
       query: dryRun ? { dryRun } : {},
       body: { ...resolveUserIdentity(), ...body },
       edit: dryRun ? undefined : [{ type: mode === "revert" ? "draftPrReverted" : "draftPrReapplied" }],

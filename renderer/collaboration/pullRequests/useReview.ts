@@ -29,20 +29,20 @@ export function useReview(projectId: string, request: DraftPullRequest, isWanted
       isLoading: true,
       hasFailed: false,
     }))
-    const params = { pid: projectId }
+    const params = { shared: projectId }
     // The copy that was raised, not the author's draft as it is by now.
     const query = { userId: request.snapshotKey || request.authorId }
     const diff = apiClient
-      .request("GET /api/ontology/{pid}/drafts/full-diff", { params, query })
+      .request("GET /api/ontology/{shared}/drafts/full-diff", { params, query })
       .catch(() => null)
     // What a refused approval has told is newer.
     void diff.then(reply => setDetails(before => ({ diff: normalizeDraftDiff(reply), ...before })))
     try {
       const [{ drafts: notes = [] }, preview] = await Promise.all([
-        apiClient.request("GET /api/ontology/{pid}/draft-prs/{prId}/changes", {
+        apiClient.request("GET /api/ontology/{shared}/draft-prs/{prId}/changes", {
           params: { ...params, prId: request.id },
         }),
-        apiClient.request("GET /api/ontology/{pid}/drafts/publish-preview", { params, query }),
+        apiClient.request("GET /api/ontology/{shared}/drafts/publish-preview", { params, query }),
       ])
       setDetails(before => ({ ...before, notes, preview, isLoading: false }))
     } catch (error) {

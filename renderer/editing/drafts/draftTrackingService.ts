@@ -30,22 +30,22 @@ export const draftTrackingService = {
     username = "Anonymous",
     sessionId = generateSessionId(),
   ): Promise<void> {
-    await apiClient.request("POST /api/ontology/{pid}/drafts", {
-      params: { pid: projectId },
+    await apiClient.request("POST /api/ontology/{shared}/drafts", {
+      params: { shared: projectId },
       body: { ops, userId, username, sessionId },
     })
   },
 
   async getDrafts(projectId: string, userId?: string): Promise<readonly unknown[]> {
-    const request = { params: { pid: projectId }, query: freshQuery(userId) }
-    return (await apiClient.request("GET /api/ontology/{pid}/drafts", request)).drafts ?? []
+    const request = { params: { shared: projectId }, query: freshQuery(userId) }
+    return (await apiClient.request("GET /api/ontology/{shared}/drafts", request)).drafts ?? []
   },
 
   async getDraftStats(projectId: string, userId?: string): Promise<DraftStats> {
     try {
-      const request = { params: { pid: projectId }, query: freshQuery(userId) }
+      const request = { params: { shared: projectId }, query: freshQuery(userId) }
       const answer: DraftStats & { success?: boolean; projectId?: string } = await apiClient.request(
-        "GET /api/ontology/{pid}/drafts/stats",
+        "GET /api/ontology/{shared}/drafts/stats",
         request,
       )
       const { success: _success, projectId: _projectId, ...stats } = answer
@@ -57,8 +57,8 @@ export const draftTrackingService = {
   },
 
   async getPublishPreview(projectId: string, userId: string): Promise<PublishPreview> {
-    const request = { params: { pid: projectId }, query: freshQuery(userId) }
-    return apiClient.request("GET /api/ontology/{pid}/drafts/publish-preview", request)
+    const request = { params: { shared: projectId }, query: freshQuery(userId) }
+    return apiClient.request("GET /api/ontology/{shared}/drafts/publish-preview", request)
   },
 
   /** Publishes the draft; the resolutions count only when merging. */
@@ -69,8 +69,8 @@ export const draftTrackingService = {
     merge = false,
     resolutions?: DraftResolutions,
   ): Promise<unknown> {
-    return apiClient.request("POST /api/ontology/{pid}/drafts/apply", {
-      params: { pid: projectId },
+    return apiClient.request("POST /api/ontology/{shared}/drafts/apply", {
+      params: { shared: projectId },
       query: { userId, ...(force && { force }), ...(merge && { merge }) },
       ...(merge && resolutions && { body: resolutions }),
     })
@@ -78,21 +78,21 @@ export const draftTrackingService = {
 
   /** Without a user the server discards the caller's own draft, never anybody else's. */
   discardDrafts(projectId: string, userId?: string) {
-    return apiClient.request("DELETE /api/ontology/{pid}/drafts", {
-      params: { pid: projectId },
+    return apiClient.request("DELETE /api/ontology/{shared}/drafts", {
+      params: { shared: projectId },
       query: { draft: true, ...(userId && { userId }) },
       edit: [{ type: "draftDiscard" }],
     })
   },
 
   async clearAppliedDrafts(projectId: string): Promise<void> {
-    await apiClient.request("DELETE /api/ontology/{pid}/drafts/applied", { params: { pid: projectId } })
+    await apiClient.request("DELETE /api/ontology/{shared}/drafts/applied", { params: { shared: projectId } })
   },
 
   /** Makes the copy of the ontology that a draft starts from. */
   async initiateDraftCopy(projectId: string, userId: string): Promise<DraftCopyInfo> {
-    const answer = await apiClient.request("POST /api/ontology/{pid}/draft/copy", {
-      params: { pid: projectId },
+    const answer = await apiClient.request("POST /api/ontology/{shared}/draft/copy", {
+      params: { shared: projectId },
       body: { userId },
     })
     if (answer.success !== true) throw new Error(answer.reason || "Failed to initiate draft copy")
@@ -100,13 +100,13 @@ export const draftTrackingService = {
   },
 
   async getDraftCopyStatus(projectId: string, userId: string): Promise<DraftCopyStatus> {
-    const request = { params: { pid: projectId }, query: { userId } }
-    return (await apiClient.request("GET /api/ontology/{pid}/draft/copy/status", request)).status
+    const request = { params: { shared: projectId }, query: { userId } }
+    return (await apiClient.request("GET /api/ontology/{shared}/draft/copy/status", request)).status
   },
 
   async getDraftSettings(projectId: string, userId: string): Promise<DraftSettings> {
-    const request = { params: { pid: projectId }, query: { userId } }
-    const settings = await apiClient.request("GET /api/ontology/{pid}/draft/settings", request)
+    const request = { params: { shared: projectId }, query: { userId } }
+    const settings = await apiClient.request("GET /api/ontology/{shared}/draft/settings", request)
     return {
       requireDraftForMembers: Boolean(settings.requireDraftForMembers),
       isOwner: Boolean(settings.isOwner),
@@ -115,8 +115,8 @@ export const draftTrackingService = {
   },
 
   async setRequireDraftForMembers(projectId: string, userId: string, required: boolean): Promise<void> {
-    await apiClient.request("PUT /api/ontology/{pid}/draft/settings", {
-      params: { pid: projectId },
+    await apiClient.request("PUT /api/ontology/{shared}/draft/settings", {
+      params: { shared: projectId },
       body: { userId, requireDraftForMembers: required },
     })
   },

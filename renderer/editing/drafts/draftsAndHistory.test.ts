@@ -2,7 +2,7 @@ import { act, renderHook } from "@testing-library/react"
 import { Activity, createElement, type ReactNode } from "react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { ApiError, apiClient } from "../../core/apiClient.ts"
-import { setRealTimeSync } from "../../core/editMode.ts"
+import { sharedCopy } from "../../core/ontologyCopy.ts"
 import { preferencesService } from "../../core/preferencesService.ts"
 import { testToken } from "../../core/testToken.ts"
 import { changeTrackingService } from "../undo/changeTrackingService.ts"
@@ -19,7 +19,6 @@ beforeEach(() => {
   post.mockReset().mockResolvedValue({})
 })
 afterEach(() => {
-  setRealTimeSync(true)
   vi.unstubAllGlobals()
 })
 
@@ -39,7 +38,7 @@ test("acting on a change tells its failure in the result", async () => {
     success: false,
     error: "Comment request failed",
   })
-  expect(await changeTrackingService.undoChangeSet("p", "c", { dryRun: true })).toMatchObject({
+  expect(await changeTrackingService.undoChangeSet(sharedCopy("p"), "c", { dryRun: true })).toMatchObject({
     success: false,
     status: 409,
     error: "In use",
@@ -52,7 +51,7 @@ test("acting on a change tells its failure in the result", async () => {
   localStorage.setItem("authToken", testToken({}))
   post.mockClear()
   expect(await changeTrackingService.rollbackSubChange("p", "c", "s")).toMatchObject({ success: false })
-  await expect(changeTrackingService.undoChangeSet("p", "c")).rejects.toThrow("no user id")
+  await expect(changeTrackingService.undoChangeSet(sharedCopy("p"), "c")).rejects.toThrow("no user id")
   expect(post).not.toHaveBeenCalled()
 })
 

@@ -3,6 +3,7 @@ import type { DlQueryJobUpdate } from "../../../protocol/records.ts"
 import type { DlQueryType } from "../../../protocol/routes/reasoning.ts"
 import type { RouteAnswer } from "../../../protocol/routes/routes.ts"
 import { apiClient } from "../../core/apiClient.ts"
+import { unknownCopy } from "../../core/ontologyCopy.ts"
 import { readField } from "../../core/readField.ts"
 import { textIn } from "../../core/serverAnswers.ts"
 import {
@@ -38,12 +39,13 @@ export async function waitForDlQueryJob(
   { signal, onUpdate }: Required<Pick<ReasoningJobWaitOptions, "signal" | "onUpdate">>,
 ): Promise<ReasoningJob> {
   try {
-    return await waitForReasoningJob("", jobId, {
+    return await waitForReasoningJob(unknownCopy, jobId, {
       signal,
       onUpdate,
       maxWaitMs: longestWait,
       fallbackIntervalMs: pollInterval,
       acceptPushResult: true,
+      jobUrl: dlQueryJobUrl(jobId),
       cancelUrl: dlQueryJobUrl(jobId),
       fetchJob: () =>
         apiClient

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { ApiError, apiClient } from "../../core/apiClient.ts"
 import { announceAppliedMutation } from "../../core/committedChanges.ts"
+import { sharedCopy } from "../../core/ontologyCopy.ts"
 import { snapshotInferredChildren } from "./ReasonerSnapshot.ts"
 import {
   cachedReasonerSnapshot,
@@ -14,9 +15,11 @@ import {
 } from "./reasonerSnapshots.ts"
 import { hermitSizeAdvice, normalizeReasonerType, slowReasonerAdvice } from "./reasoners.ts"
 
+const copy = sharedCopy("p")
+
 const get = vi.spyOn(apiClient, "get")
 const remove = vi.spyOn(apiClient, "delete")
-const scope = reasonerSnapshotScope("p", "ELK")
+const scope = reasonerSnapshotScope(copy, "ELK")
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -63,7 +66,7 @@ test("a finished job's own fields are the snapshot, which serves until the proje
   await vi.advanceTimersByTimeAsync(2_500)
   expect(await asked).toEqual({ consistent: true, unsatisfiableClasses: [{ iri: "A" }] })
   expect(await getReasonerSnapshot(scope)).toBe(await asked)
-  expect([isClassUnsatisfiable("p", "elk", "A"), isClassUnsatisfiable("p", "elk", "B")]).toEqual([
+  expect([isClassUnsatisfiable(copy, "elk", "A"), isClassUnsatisfiable(copy, "elk", "B")]).toEqual([
     true,
     false,
   ])
@@ -71,7 +74,7 @@ test("a finished job's own fields are the snapshot, which serves until the proje
   announceAppliedMutation("other", [{ type: "deleteClass", iri: "A" }], undefined, false)
   expect(cachedReasonerSnapshot(scope)).toBeDefined()
   announceAppliedMutation("p", [{ type: "deleteClass", iri: "A" }], undefined, false)
-  expect(isClassUnsatisfiable("p", "elk", "A")).toBeNull()
+  expect(isClassUnsatisfiable(copy, "elk", "A")).toBeNull()
 })
 
 test("a result that an edit has overtaken is delivered but not kept", async () => {

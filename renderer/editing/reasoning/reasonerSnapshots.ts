@@ -2,8 +2,8 @@ import { isRecord } from "../../../protocol/checks.ts"
 import { firePageEvent, onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { ReasonerType } from "../../../protocol/routes/reasoning.ts"
 import { ApiError, apiClient } from "../../core/apiClient.ts"
-import { isDraftRequestMode } from "../../core/draftRequests.ts"
 import { resolveUserId } from "../../core/hostEnvironment.ts"
+import type { OntologyCopy } from "../../core/ontologyCopy.ts"
 import type { ReasonerSnapshot } from "./ReasonerSnapshot.ts"
 import { normalizeReasonerType } from "./reasoners.ts"
 import {
@@ -19,10 +19,8 @@ import {
  */
 
 /** Whose version of which ontology was reasoned over, and by which reasoner. */
-export interface ReasonerSnapshotScope {
-  readonly projectId: string
+export interface ReasonerSnapshotScope extends OntologyCopy {
   readonly reasonerType: ReasonerType
-  readonly draft: boolean
   /** Whose draft; empty for the shared ontology. */
   readonly userId: string
 }
@@ -69,14 +67,13 @@ const inFlight = new Set<SnapshotRequest>()
 /** Once a server has shown that it has no snapshots, it is not asked again until the page reloads. */
 let isUnsupported = false
 
-export function reasonerSnapshotScope(projectId: string, reasoner: string): ReasonerSnapshotScope {
-  const draft = isDraftRequestMode()
+export function reasonerSnapshotScope(copy: OntologyCopy, reasoner: string): ReasonerSnapshotScope {
   const reasonerType = normalizeReasonerType(reasoner)
-  return { projectId, reasonerType, draft, userId: draft ? resolveUserId() : "" }
+  return { ...copy, reasonerType, userId: copy.isDraft ? resolveUserId() : "" }
 }
 
-function snapshotScopeKey({ projectId, draft, userId, reasonerType }: ReasonerSnapshotScope): string {
-  return [projectId, draft ? "draft" : "public", userId, reasonerType].join("|")
+function snapshotScopeKey({ projectId, isDraft, userId, reasonerType }: ReasonerSnapshotScope): string {
+  return [projectId, isDraft ? "draft" : "public", userId, reasonerType].join("|")
 }
 
 /** Whether a scope has everything that a filter names. */
@@ -147,8 +144,8 @@ export function watchReasonerSnapshotInvalidation(): () => void {
 }
 
 /** Null while no finished result of this version tells. */
-export function isClassUnsatisfiable(projectId: string, reasoner: string, classIri: string): boolean | null {
-  const snapshot = cachedReasonerSnapshot(reasonerSnapshotScope(projectId, reasoner))
+export function isClassUnsatisfiable(copy: OntologyCopy, reasoner: string, classIri: string): boolean | null {
+  const snapshot = cachedReasonerSnapshot(reasonerSnapshotScope(copy, reasoner))
   const isKnown = snapshot?.consistent === true && snapshot.unsatisfiableKnown !== false
   if (!isKnown || !snapshot.unsatisfiableClasses) return null
   return snapshot.unsatisfiableClasses.some(({ iri }) => iri === classIri)
@@ -209,19 +206,19 @@ function abandonSnapshotRequest(request: SnapshotRequest): void {
   const { scope, work } = request
   if (current.get(snapshotScopeKey(scope)) === request) current.delete(snapshotScopeKey(scope))
   work.abort.abort()
-  if (work.jobId) cancelReasoningJob(scope.projectId, work.jobId)
+  if (work.jobId) cancelReasoningJob(scope, work.jobId)
 }
 
 async function fetchReasonerSnapshot(
-  { projectId, reasonerType, draft, userId }: ReasonerSnapshotScope,
+  scope: ReasonerSnapshotScope,
   work: Work,
   maxWaitMs: number | undefined,
 ): Promise<ReasonerSnapshot> {
   const { signal } = work.abort
   const answer: SnapshotAnswer = await apiClient
     .request("GET /api/ontology/{pid}/reasoner/snapshot", {
-      params: { pid: projectId },
-      query: { reasonerType, draft: `${draft}`, ...(userId ? { userId } : {}) },
+      copy: scope,
+      query: { reasonerType: scope.reasonerType },
     })
     .catch(error => {
       const isMissing = error instanceof ApiError && [404, 405, 501].includes(error.status ?? 0)
@@ -232,10 +229,10 @@ async function fetchReasonerSnapshot(
   if (answer.async && answer.jobId) {
     work.jobId = answer.jobId
     if (signal.aborted) {
-      cancelReasoningJob(projectId, answer.jobId)
+      cancelReasoningJob(scope, answer.jobId)
       throw new ReasoningJobCancelledError()
     }
-    const job: SnapshotAnswer = await waitForReasoningJob(projectId, answer.jobId, {
+    const job: SnapshotAnswer = await waitForReasoningJob(scope, answer.jobId, {
       signal,
       maxWaitMs,
       acceptPushResult: true,

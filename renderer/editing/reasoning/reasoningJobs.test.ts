@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { ApiError, apiClient } from "../../core/apiClient.ts"
+import { sharedCopy } from "../../core/ontologyCopy.ts"
 import { waitForReasoningJob } from "./reasoningJobs.ts"
 import {
   attachReasoningJobTopics,
@@ -42,7 +43,7 @@ function job(...answers: readonly (string | number)[]) {
 
 test("a job is polled until it ends, past a busy server", async () => {
   const fetchJob = job("PROCESSING", 408, 503, "completed")
-  const wait = waitForReasoningJob("p", "j", { fetchJob })
+  const wait = waitForReasoningJob(sharedCopy("p"), "j", { fetchJob })
   await vi.advanceTimersByTimeAsync(2_499)
   expect(fetchJob).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(7_501)
@@ -57,7 +58,9 @@ test.each([
   ["a view that has moved on", job("QUEUED"), { isStale: () => Date.now() > 5_000 }, { cancelled: true }],
 ])("%s ends the wait", async (_what, fetchJob, options, error) => {
   vi.setSystemTime(0)
-  const wait = expect(waitForReasoningJob("p", "j", { fetchJob, ...options })).rejects.toMatchObject(error)
+  const wait = expect(
+    waitForReasoningJob(sharedCopy("p"), "j", { fetchJob, ...options }),
+  ).rejects.toMatchObject(error)
   await vi.advanceTimersByTimeAsync(10_000)
   await wait
 })
@@ -65,7 +68,7 @@ test.each([
 test("a message that the job is complete leads to one fetch at once", async () => {
   const { topics, say } = connect()
   const fetchJob = job("COMPLETED")
-  const wait = waitForReasoningJob("p", "j", { fetchJob })
+  const wait = waitForReasoningJob(sharedCopy("p"), "j", { fetchJob })
   await vi.advanceTimersByTimeAsync(5_000)
   expect(fetchJob).not.toHaveBeenCalled()
   say("j", { status: "PROCESSING" })
@@ -83,7 +86,7 @@ test("a job is seldom asked for while its messages arrive, also by a way of thei
   }
   connect()
   const fetchJob = job("PROCESSING")
-  const wait = waitForReasoningJob("p", "j", { fetchJob, listen, acceptPushResult: true })
+  const wait = waitForReasoningJob(sharedCopy("p"), "j", { fetchJob, listen, acceptPushResult: true })
   tell({ status: "QUEUED" })
   await vi.advanceTimersByTimeAsync(9_000)
   expect(fetchJob).not.toHaveBeenCalled()
@@ -99,7 +102,9 @@ test("aborting cancels the job on the server where the caller says so", async ()
   const abort = new AbortController()
   const fetchJob = job("QUEUED")
   const options = { fetchJob, signal: abort.signal, cancelUrl: "/api/dl-query/jobs/j" }
-  const wait = expect(waitForReasoningJob("p", "j", options)).rejects.toMatchObject({ cancelled: true })
+  const wait = expect(waitForReasoningJob(sharedCopy("p"), "j", options)).rejects.toMatchObject({
+    cancelled: true,
+  })
   abort.abort()
   await wait
   expect(remove).toHaveBeenCalledWith("/api/dl-query/jobs/j")

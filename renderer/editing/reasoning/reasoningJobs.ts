@@ -1,8 +1,8 @@
 import type { JobStarted } from "../../../protocol/routes/reasoning.ts"
 import { routeAddress } from "../../../protocol/routes/routeAddress.ts"
-import { ApiError, apiClient, unwrapData } from "../../core/apiClient.ts"
+import { ApiError, apiClient, requestAddress, unwrapData } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
-import { requestAddress } from "../../core/draftRequests.ts"
+import type { OntologyCopy } from "../../core/ontologyCopy.ts"
 import { readField, readText } from "../../core/readField.ts"
 import {
   isReasoningPushAvailable,
@@ -13,8 +13,8 @@ import {
 
 export type { ReasoningJob } from "./reasoningJobTopics.ts"
 
-export function reasoningJobUrl(pid: string, jobId: string): string {
-  return requestAddress("GET /api/ontology/{pid}/reasoner/jobs/{jobId}", { params: { pid, jobId } })
+export function reasoningJobUrl(copy: OntologyCopy, jobId: string): string {
+  return requestAddress("GET /api/ontology/{pid}/reasoner/jobs/{jobId}", { copy, params: { jobId } })
 }
 
 export function dlQueryJobUrl(jobId: string): string {
@@ -65,9 +65,9 @@ export function isJobGoneError(error: unknown): boolean {
 
 /** Never rejects; false when the job could not be cancelled. */
 export async function cancelReasoningJob(
-  projectId: string,
+  copy: OntologyCopy,
   jobId: string,
-  url = reasoningJobUrl(projectId, jobId),
+  url = reasoningJobUrl(copy, jobId),
 ): Promise<boolean> {
   try {
     const answer = await apiClient.delete(url)
@@ -106,7 +106,7 @@ export interface ReasoningJobWaitOptions {
 
 /** Resolves with the completed job. */
 export async function waitForReasoningJob(
-  projectId: string,
+  copy: OntologyCopy,
   jobId: string,
   {
     signal,
@@ -118,7 +118,7 @@ export async function waitForReasoningJob(
     push = true,
     listen = onMessage => subscribeReasoningJob(jobId, onMessage),
     onUpdate,
-    jobUrl = reasoningJobUrl(projectId, jobId),
+    jobUrl = reasoningJobUrl(copy, jobId),
     fetchJob = () => apiClient.get(jobUrl).then(answer => unwrapData<ReasoningJob>(answer)),
     cancelUrl,
   }: ReasoningJobWaitOptions = {},
@@ -132,7 +132,7 @@ export async function waitForReasoningJob(
   let pushedJob: ReasoningJob | undefined
   let isHeard = false
   const onAbort = () => {
-    if (cancelUrl) cancelReasoningJob(projectId, jobId, cancelUrl)
+    if (cancelUrl) cancelReasoningJob(copy, jobId, cancelUrl)
     sleeper.wake()
   }
   signal?.addEventListener("abort", onAbort)
@@ -210,10 +210,10 @@ interface AnswerOptions extends Pick<ReasoningJobWaitOptions, "signal" | "maxWai
 
 /** The answer itself, or that of the job which the server has made of the question. */
 export async function resolveReasoningAnswer<Answer extends object>(
-  projectId: string,
+  copy: OntologyCopy,
   answer: Answer,
   {
-    jobUrl = jobId => reasoningJobUrl(projectId, jobId),
+    jobUrl = jobId => reasoningJobUrl(copy, jobId),
     cancelUrl = jobUrl,
     maxWaitMs = 600_000,
     signal,
@@ -221,7 +221,7 @@ export async function resolveReasoningAnswer<Answer extends object>(
 ): Promise<Exclude<Answer, JobStarted>> {
   const jobId = readText(answer, "jobId") ?? readText(answer, "taskId")
   const finished = jobId
-    ? await waitForReasoningJob(projectId, jobId, {
+    ? await waitForReasoningJob(copy, jobId, {
         signal,
         maxWaitMs,
         jobUrl: jobUrl(jobId),

@@ -2,8 +2,8 @@ import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type { UndoStep as ServerStep, UndoRedoState, UndoRefusal } from "../../../protocol/routes/undo.ts"
 import { ApiError, apiClient, unwrapData } from "../../core/apiClient.ts"
 import { publishCommittedChange } from "../../core/committedChanges.ts"
-import { isDraftRequestMode } from "../../core/draftRequests.ts"
 import { newOperationId, resolveUserIdentity } from "../../core/hostEnvironment.ts"
+import type { OntologyCopy } from "../../core/ontologyCopy.ts"
 
 /** The server keeps the history of applied changes; this is the page's way to undo and redo them there. */
 
@@ -56,20 +56,20 @@ function readServerTime(serverTime: string | undefined): void {
 /** By project what the user has left out because it cannot be undone: their other steps come first. */
 const leftOut = new Map<string, readonly string[]>()
 
-function withoutThose(projectId: string): { readonly leftOut?: string } {
+function withoutThose({ projectId }: OntologyCopy): { readonly leftOut?: string } {
   const ids = leftOut.get(projectId)
   return ids ? { leftOut: ids.join() } : {}
 }
 
 export const UndoQueueClient = {
-  leaveOut(projectId: string, { changeId }: Pick<UndoStep, "changeId">): void {
+  leaveOut({ projectId }: OntologyCopy, { changeId }: Pick<UndoStep, "changeId">): void {
     leftOut.set(projectId, [...(leftOut.get(projectId) ?? []), changeId])
   },
 
-  async fetchQueue(projectId: string, count: number): Promise<UndoQueue> {
+  async fetchQueue(copy: OntologyCopy, count: number): Promise<UndoQueue> {
     const answer = await apiClient.request("GET /api/ontology/{pid}/undo/queue", {
-      params: { pid: projectId },
-      query: { count, ...withoutThose(projectId) },
+      copy,
+      query: { count, ...withoutThose(copy) },
     })
     readServerTime(answer.serverTime)
     const steps = (answer.steps ?? []).map(step => ({
@@ -80,11 +80,11 @@ export const UndoQueueClient = {
   },
 
   /** Undefined when the server cannot tell. */
-  async fetchState(projectId: string): Promise<UndoRedoState | undefined> {
+  async fetchState(copy: OntologyCopy): Promise<UndoRedoState | undefined> {
     try {
       const answer = await apiClient.request("GET /api/ontology/{pid}/undo/next", {
-        params: { pid: projectId },
-        query: { opId: newOperationId(), ...withoutThose(projectId) },
+        copy,
+        query: { opId: newOperationId(), ...withoutThose(copy) },
       })
       readServerTime(answer.serverTime)
       return completeState(answer)
@@ -95,27 +95,26 @@ export const UndoQueueClient = {
 
   /** Sends one step. The same `opId` sent again is applied once and gets the first answer. */
   async sendStep(
-    projectId: string,
+    copy: OntologyCopy,
     kind: UndoKind,
     step: Pick<UndoStep, "changeId" | "auditId">,
     opId: string,
     confirmation?: UndoConfirmation,
   ): Promise<UndoStepOutcome> {
-    const params = { pid: projectId }
     const query = {
       opId,
-      ...withoutThose(projectId),
+      ...withoutThose(copy),
       ...(confirmation && { [confirmation === "target" ? "confirmTarget" : "confirmOther"]: true }),
     }
     try {
       const answer =
         kind === "undo"
           ? await apiClient.request("POST /api/ontology/{pid}/undo", {
-              params,
+              copy,
               query: { ...query, expectedChangeId: step.changeId },
             })
           : await apiClient.request("POST /api/ontology/{pid}/redo", {
-              params,
+              copy,
               query: { ...query, ...(step.auditId && { expectedAuditId: step.auditId }) },
             })
       return readAnswer(answer)
@@ -125,7 +124,12 @@ export const UndoQueueClient = {
   },
 
   /** Tells the page that a step is done. */
-  announceStep(projectId: string, step: UndoStep, kind: UndoKind, auditId: string | undefined): void {
+  announceStep(
+    { projectId, isDraft }: OntologyCopy,
+    step: UndoStep,
+    kind: UndoKind,
+    auditId: string | undefined,
+  ): void {
     const { changeId, changeSetId, entityIRI } = step
     const direction = kind === "redo" ? "REDO" : "UNDO"
     publishCommittedChange({
@@ -135,7 +139,7 @@ export const UndoQueueClient = {
       auditId,
       changeSetId,
       entityIRIs: entityIRI ? [entityIRI] : [],
-      draft: isDraftRequestMode(),
+      draft: isDraft,
     })
     const username = ownName()
     firePageEvent("ontologyRollback", {
@@ -153,7 +157,7 @@ export const UndoQueueClient = {
   },
 
   /** A refusal means that the history is not what the page believed. */
-  notifyRefusal(projectId: string): void {
+  notifyRefusal({ projectId }: OntologyCopy): void {
     firePageEvent("ontologyChangesSaved", { projectId })
   },
 }

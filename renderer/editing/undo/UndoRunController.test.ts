@@ -1,8 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { UndoRedoState } from "../../../protocol/routes/undo.ts"
 import { noteEditUnderWay } from "../../core/committedChanges.ts"
+import { type OntologyCopy, sharedCopy } from "../../core/ontologyCopy.ts"
 import type { UndoQueue, UndoRunTransport, UndoStep, UndoStepOutcome } from "./UndoQueueClient.ts"
 import { UndoRunController } from "./UndoRunController.ts"
+
+const copy = sharedCopy("p")
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -28,12 +31,12 @@ class FakeServer implements UndoRunTransport {
     }))
   }
 
-  readonly fetchQueue = async (_projectId: string, count: number): Promise<UndoQueue> => ({
+  readonly fetchQueue = async (_copy: OntologyCopy, count: number): Promise<UndoQueue> => ({
     steps: this.history.slice(0, count),
     blocked: this.blocked,
   })
   readonly fetchState = async () => this.state
-  readonly sendStep: UndoRunTransport["sendStep"] = async (projectId, kind, step, opId, confirmation) => {
+  readonly sendStep: UndoRunTransport["sendStep"] = async ({ projectId }, kind, step, opId, confirmation) => {
     this.sent.push({ projectId, opId, changeId: step.changeId, confirmation })
     const answer = this.answers.shift()
     if (answer === "never") return new Promise(() => {})
@@ -48,7 +51,7 @@ class FakeServer implements UndoRunTransport {
     if (this.sendTime) await new Promise(resolve => setTimeout(resolve, this.sendTime))
     return { kind: "done", auditId: `audit-${opId}`, state: this.state }
   }
-  readonly announceStep: UndoRunTransport["announceStep"] = (projectId, step, kind) => {
+  readonly announceStep: UndoRunTransport["announceStep"] = ({ projectId }, step, kind) => {
     this.announced.push(`${kind} ${step.changeId} in ${projectId}`)
   }
   readonly leaveOut: UndoRunTransport["leaveOut"] = (_, { changeId }) => {
@@ -68,8 +71,8 @@ class FakeServer implements UndoRunTransport {
 function start(...ids: readonly string[]) {
   const server = new FakeServer(...ids)
   const controller = new UndoRunController(server)
-  const pressUndo = (projectId = "p") => controller.press(projectId, "undo")
-  const pressRedo = (projectId = "p") => controller.press(projectId, "redo", server.state.redo)
+  const pressUndo = (of = copy) => controller.press(of, "undo")
+  const pressRedo = (of = copy) => controller.press(of, "redo", server.state.redo)
   return { server, controller, pressUndo, pressRedo }
 }
 
@@ -286,10 +289,10 @@ test("a press after stopping is told when it is refused", async () => {
 test("after a reset no late answer reaches the next project", async () => {
   const { server, controller, pressUndo } = start("b", "a")
   server.sendTime = 1_000
-  await pressUndo("old")
+  await pressUndo(sharedCopy("old"))
   controller.reset()
   expect(controller.getSnapshot().phase).toBe("idle")
-  await pressUndo("new")
+  await pressUndo(sharedCopy("new"))
   await settle(3_000)
   expect(server.announced).toEqual(["undo a in new"])
   expect(controller.getSnapshot()).toMatchObject({ phase: "finished", completed: 1 })

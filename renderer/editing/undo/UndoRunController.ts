@@ -3,6 +3,7 @@ import { editsAnswered } from "../../core/committedChanges.ts"
 import { countOf } from "../../core/countOf.ts"
 import { delay } from "../../core/delay.ts"
 import { newOperationId } from "../../core/hostEnvironment.ts"
+import { type OntologyCopy, unknownCopy } from "../../core/ontologyCopy.ts"
 import { dialogsSaved } from "../typedAhead.ts"
 import {
   type UndoKind,
@@ -85,7 +86,7 @@ export class UndoRunController {
     pending: 0,
     finishedItems: [],
   }
-  #projectId = ""
+  #copy = unknownCopy
   #waiting: UndoRunItem[] = []
   #current: UndoRunItem | undefined
   #pressesInResolution = 0
@@ -111,13 +112,13 @@ export class UndoRunController {
   readonly getSnapshot = (): UndoRunSnapshot => this.#snapshot
 
   /** Adds one step to the run, or starts one. The message says why a press was refused. */
-  press(projectId: string, kind: UndoKind, hint?: UndoPreview): Promise<UndoPressResult> {
+  press(copy: OntologyCopy, kind: UndoKind, hint?: UndoPreview): Promise<UndoPressResult> {
     const { phase } = this.#snapshot
     const refuse = (message: string) => Promise.resolve({ accepted: false, message })
     if (phase === "paused" || phase === "checking") {
       return refuse("Undo is paused. Continue or stop it first.")
     }
-    if (phase === "running" && (kind !== this.#snapshot.kind || projectId !== this.#projectId)) {
+    if (phase === "running" && (kind !== this.#snapshot.kind || copy !== this.#copy)) {
       return refuse("Wait for the current run to finish.")
     }
     if (this.#pending >= maxPending) return refuse(`At most ${maxPending} ${kind}s can wait at once.`)
@@ -126,7 +127,7 @@ export class UndoRunController {
       this.#publish()
       return Promise.resolve({ accepted: true })
     }
-    if (phase !== "running") this.#startRun(projectId, kind)
+    if (phase !== "running") this.#startRun(copy, kind)
     this.#pressesInResolution++
     this.#publish()
     const generation = this.#pressGeneration
@@ -181,16 +182,16 @@ export class UndoRunController {
     const { phase, reason, kind } = this.#snapshot
     const item = this.#waiting[0]
     if (phase !== "paused" || reason !== "Conflict" || !item) return
-    this.#transport.leaveOut(this.#projectId, item.step)
+    this.#transport.leaveOut(this.#copy, item.step)
     this.#waiting.shift()
     this.#pressesInResolution++
     this.#publish({ phase: "running", ...noPause, ...noRefusal })
     const generation = this.#pressGeneration
-    const next = kind === "redo" ? await this.#transport.fetchState(this.#projectId) : undefined
+    const next = kind === "redo" ? await this.#transport.fetchState(this.#copy) : undefined
     await this.#resolvePress(generation, next?.redo)
   }
 
-  /** Forgets the run, for another project or version. A step that is being sent ends unseen. */
+  /** Forgets the run, for another copy. A step that is being sent ends unseen. */
   readonly reset = (): void => {
     this.#generation++
     this.#dropWaiting()
@@ -218,9 +219,9 @@ export class UndoRunController {
     for (const listener of [...this.#listeners]) listener()
   }
 
-  #startRun(projectId: string, kind: UndoKind): void {
+  #startRun(copy: OntologyCopy, kind: UndoKind): void {
     clearTimeout(this.#finishTimer)
-    this.#projectId = projectId
+    this.#copy = copy
     this.#redoCredits = 0
     this.#publish({
       ...noPause,
@@ -274,7 +275,7 @@ export class UndoRunController {
     for (;;) {
       const inFlight = this.#current
       const known = inFlight ? [inFlight, ...this.#waiting] : [...this.#waiting]
-      const queue = await this.#transport.fetchQueue(this.#projectId, known.length + 1).catch(() => undefined)
+      const queue = await this.#transport.fetchQueue(this.#copy, known.length + 1).catch(() => undefined)
       if (!queue) return "Could not check what to undo"
       if (leadQueue(known, queue.steps)) {
         return queue.steps[known.length] ?? (queue.blocked ? blockedText(queue.blocked) : "Nothing to undo")
@@ -331,7 +332,7 @@ export class UndoRunController {
         revertPr,
         foreignTarget,
       })
-      this.#transport.notifyRefusal(this.#projectId)
+      this.#transport.notifyRefusal(this.#copy)
     } else {
       const message = "The server did not confirm whether this change was undone."
       this.#pause(item, "Result unknown", message)
@@ -341,7 +342,7 @@ export class UndoRunController {
   #noteDone(item: UndoRunItem, outcome: Extract<SettledOutcome, { kind: "done" }>): void {
     const { completed, changeCount, finishedItems, kind, lastState } = this.#snapshot
     const changes = item.step.changeCount ?? 1
-    this.#transport.announceStep(this.#projectId, item.step, kind, outcome.auditId)
+    this.#transport.announceStep(this.#copy, item.step, kind, outcome.auditId)
     if (kind === "redo" && this.#redoCredits > 0) {
       const next = redoStep(outcome.state?.redo)
       if (next) this.#waiting.push(runItem(next))
@@ -358,11 +359,11 @@ export class UndoRunController {
   /** Sends a step until the server says how it ended; its answer may be late or lost. */
   async #send(item: UndoRunItem): Promise<SettledOutcome> {
     const generation = this.#generation
-    const projectId = this.#projectId
+    const copy = this.#copy
     const { kind } = this.#snapshot
     const attempt = async () => {
       const { step, opId, confirmOther } = item
-      const sending = this.#transport.sendStep(projectId, kind, step, opId, confirmOther)
+      const sending = this.#transport.sendStep(copy, kind, step, opId, confirmOther)
       const outcome = await within(sendTimeout, sending)
       if (outcome?.kind !== "done" && outcome?.kind !== "refused") return undefined
       item.unknown = false
@@ -414,8 +415,8 @@ export class UndoRunController {
   /** Whether what waits is still what comes next; if not, what to tell the user. */
   #revalidate(): Promise<RevalidationProblem | undefined> {
     return this.#snapshot.kind === "redo"
-      ? revalidateRedo(this.#transport, this.#projectId, this.#waiting)
-      : revalidateUndoQueue(this.#transport, this.#projectId, this.#waiting)
+      ? revalidateRedo(this.#transport, this.#copy, this.#waiting)
+      : revalidateUndoQueue(this.#transport, this.#copy, this.#waiting)
   }
 }
 

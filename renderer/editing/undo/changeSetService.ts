@@ -1,6 +1,7 @@
 import type { ChangeSetStep } from "../../../protocol/routes/undo.ts"
 import { ApiError, apiClient, unwrapData } from "../../core/apiClient.ts"
 import type { UserIdentity } from "../../core/hostEnvironment.ts"
+import type { OntologyCopy } from "../../core/ontologyCopy.ts"
 
 export type ChangeSetDirection = ChangeSetStep["direction"]
 
@@ -16,7 +17,7 @@ export interface ChangeSetStepResult extends Omit<ChangeSetStep, "success" | "au
 
 /** Undoes or redoes one change set wherever it stands in the history. Never rejects. */
 export async function runChangeSetStep(
-  projectId: string,
+  copy: OntologyCopy,
   changeSetId: string,
   direction: ChangeSetDirection,
   dryRun: boolean,
@@ -26,7 +27,8 @@ export async function runChangeSetStep(
   const { userId, username } = identity
   try {
     const answer = await apiClient.request(`POST /api/ontology/{pid}/change-sets/{changeSetId}/${step}`, {
-      params: { pid: projectId, changeSetId },
+      copy,
+      params: { changeSetId },
       query: { dryRun },
       body: { userId, username },
     })

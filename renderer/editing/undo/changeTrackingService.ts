@@ -7,6 +7,7 @@ import type {
 } from "../../../protocol/routes/collaboration.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { resolveUserIdentity } from "../../core/hostEnvironment.ts"
+import type { OntologyCopy } from "../../core/ontologyCopy.ts"
 import { type ChangeSetDirection, type ChangeSetStepResult, runChangeSetStep } from "./changeSetService.ts"
 
 /** A read that fails shows as nothing to see; the reason is in the log. */
@@ -38,12 +39,12 @@ async function act<Result extends ChangeActionResult>(
 }
 
 function stepChangeSet(
-  projectId: string,
+  copy: OntologyCopy,
   changeSetId: string,
   direction: ChangeSetDirection,
   dryRun = false,
 ): Promise<ChangeSetStepResult> {
-  return runChangeSetStep(projectId, changeSetId, direction, dryRun, resolveUserIdentity())
+  return runChangeSetStep(copy, changeSetId, direction, dryRun, resolveUserIdentity())
 }
 
 const noChanges: readonly TrackedChange[] = []
@@ -53,8 +54,8 @@ export const changeTrackingService = {
   getRecentChanges: (pid: string, count = 20) =>
     read("getRecentChanges", noChanges, async () => {
       const query = { count }
-      const answer = await apiClient.request("GET /api/ontology/{pid}/changes/recent", {
-        params: { pid },
+      const answer = await apiClient.request("GET /api/ontology/{shared}/changes/recent", {
+        params: { shared: pid },
         query,
       })
       if (answer.success === true) return answer.changes
@@ -65,8 +66,8 @@ export const changeTrackingService = {
   getHistory: (pid: string, limit = 50) =>
     read("getHistory", noChanges, async () => {
       const query = { limit }
-      const answer = await apiClient.request("GET /api/ontology/{pid}/changes/history", {
-        params: { pid },
+      const answer = await apiClient.request("GET /api/ontology/{shared}/changes/history", {
+        params: { shared: pid },
         query,
       })
       return answer.changes
@@ -75,8 +76,8 @@ export const changeTrackingService = {
   getEntityHistory: (pid: string, entityIRI: string) =>
     read("getEntityHistory", noChanges, async () => {
       const query = { entityIRI }
-      const answer = await apiClient.request("GET /api/ontology/{pid}/changes/entity", {
-        params: { pid },
+      const answer = await apiClient.request("GET /api/ontology/{shared}/changes/entity", {
+        params: { shared: pid },
         query,
       })
       return answer.changes
@@ -84,56 +85,60 @@ export const changeTrackingService = {
 
   getStatistics: (pid: string) =>
     read<{ readonly total?: number }>("getStatistics", {}, async () => {
-      const answer = await apiClient.request("GET /api/ontology/{pid}/changes/stats", { params: { pid } })
+      const answer = await apiClient.request("GET /api/ontology/{shared}/changes/stats", {
+        params: { shared: pid },
+      })
       return answer.statistics
     }),
 
   getChangeDetails: (pid: string, changeId: string) =>
     read<ChangeDetails | null>("getChangeDetails", null, async () => {
-      const params = { pid, changeId }
-      const answer = await apiClient.request("GET /api/ontology/{pid}/changes/{changeId}/details", { params })
+      const params = { shared: pid, changeId }
+      const answer = await apiClient.request("GET /api/ontology/{shared}/changes/{changeId}/details", {
+        params,
+      })
       return answer.success === true ? answer.change : undefined
     }),
 
   rollbackChange: (pid: string, body: RollbackRequest): Promise<ChangeActionResult> =>
     act("Rollback", () =>
-      apiClient.request("POST /api/ontology/{pid}/changes/rollback", { params: { pid }, body }),
+      apiClient.request("POST /api/ontology/{shared}/changes/rollback", { params: { shared: pid }, body }),
     ),
 
   rollbackSubChange: (pid: string, changeId: string, subChangeId: string): Promise<SubChangeRollbackResult> =>
     act("Rollback", async () =>
-      apiClient.request("POST /api/ontology/{pid}/changes/{changeId}/subchanges/{subChangeId}/rollback", {
-        params: { pid, changeId, subChangeId },
+      apiClient.request("POST /api/ontology/{shared}/changes/{changeId}/subchanges/{subChangeId}/rollback", {
+        params: { shared: pid, changeId, subChangeId },
         body: resolveUserIdentity(),
       }),
     ),
 
-  undoChangeSet: async (projectId: string, changeSetId: string, { dryRun }: { dryRun?: boolean } = {}) =>
-    stepChangeSet(projectId, changeSetId, "UNDO", dryRun),
+  undoChangeSet: async (copy: OntologyCopy, changeSetId: string, { dryRun }: { dryRun?: boolean } = {}) =>
+    stepChangeSet(copy, changeSetId, "UNDO", dryRun),
 
-  redoChangeSet: async (projectId: string, changeSetId: string, { dryRun }: { dryRun?: boolean } = {}) =>
-    stepChangeSet(projectId, changeSetId, "REDO", dryRun),
+  redoChangeSet: async (copy: OntologyCopy, changeSetId: string, { dryRun }: { dryRun?: boolean } = {}) =>
+    stepChangeSet(copy, changeSetId, "REDO", dryRun),
 
   approveChange: (pid: string, changeId: string): Promise<ChangeActionResult> =>
     act("Approve", async () =>
-      apiClient.request("POST /api/ontology/{pid}/changes/{changeId}/approve", {
-        params: { pid, changeId },
+      apiClient.request("POST /api/ontology/{shared}/changes/{changeId}/approve", {
+        params: { shared: pid, changeId },
         body: resolveUserIdentity(),
       }),
     ),
 
   rejectChange: (pid: string, changeId: string): Promise<ChangeActionResult> =>
     act("Reject", async () =>
-      apiClient.request("POST /api/ontology/{pid}/changes/{changeId}/reject", {
-        params: { pid, changeId },
+      apiClient.request("POST /api/ontology/{shared}/changes/{changeId}/reject", {
+        params: { shared: pid, changeId },
         body: resolveUserIdentity(),
       }),
     ),
 
   addComment: (pid: string, changeId: string, text: string): Promise<ChangeActionResult> =>
     act("Comment", async () =>
-      apiClient.request("POST /api/ontology/{pid}/changes/{changeId}/comments", {
-        params: { pid, changeId },
+      apiClient.request("POST /api/ontology/{shared}/changes/{changeId}/comments", {
+        params: { shared: pid, changeId },
         body: { text, ...resolveUserIdentity() },
       }),
     ),

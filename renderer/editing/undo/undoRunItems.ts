@@ -1,5 +1,6 @@
 import type { UndoPreview } from "../../../protocol/routes/undo.ts"
 import { newOperationId } from "../../core/hostEnvironment.ts"
+import type { OntologyCopy } from "../../core/ontologyCopy.ts"
 import type { UndoConfirmation, UndoRunTransport, UndoStep } from "./UndoQueueClient.ts"
 
 /** A step of a run, until it is done. */
@@ -23,10 +24,10 @@ const historyChanged = { message: "History changed since these were queued. Stop
 
 export async function revalidateUndoQueue(
   transport: UndoRunTransport,
-  projectId: string,
+  copy: OntologyCopy,
   items: readonly UndoRunItem[],
 ): Promise<RevalidationProblem | undefined> {
-  const queue = await transport.fetchQueue(projectId, items.length).catch(() => undefined)
+  const queue = await transport.fetchQueue(copy, items.length).catch(() => undefined)
   if (!queue) return notRevalidated
   if (queue.steps.length < items.length) {
     return { message: blockedText(queue.blocked), item: queue.blocked?.label }
@@ -37,10 +38,10 @@ export async function revalidateUndoQueue(
 /** An undone change is in no undo queue: it must be the next redo. */
 export async function revalidateRedo(
   transport: UndoRunTransport,
-  projectId: string,
+  copy: OntologyCopy,
   [item]: readonly UndoRunItem[],
 ): Promise<RevalidationProblem | undefined> {
-  const state = await transport.fetchState(projectId)
+  const state = await transport.fetchState(copy)
   if (!state) return notRevalidated
   const next = redoStep(state.redo)
   if (!item || next?.changeId !== item.step.changeId) return historyChanged

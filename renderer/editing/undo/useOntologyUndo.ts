@@ -1,17 +1,10 @@
-import {
-  useCallback,
-  useEffect,
-  useEffectEvent,
-  useMemo,
-  useRef,
-  useState,
-  useSyncExternalStore,
-} from "react"
+import { useCallback, useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from "react"
 import type { AppliedChange } from "../../../protocol/changes.ts"
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { UndoPreview, UndoRedoState } from "../../../protocol/routes/undo.ts"
 import { isDesktopApp, isVSCodeWebview, optionalUserId } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import type { OntologyCopy } from "../../core/ontologyCopy.ts"
 import { isExchange } from "../drafts/exchanges.ts"
 import { isTextField } from "../textFields.ts"
 import { isDialogAsking, isPastTyping } from "../typedAhead.ts"
@@ -46,25 +39,22 @@ const titles = { undo: "Undo", redo: "Redo" }
 
 /** The undo of ontology changes in the editor screen, by menu, by key and by the page's host. */
 export function useOntologyUndo({
-  projectId,
-  draft,
+  copy,
   onOpenHistory,
 }: {
-  readonly projectId: string | undefined | null
-  /** Whether the user edits a private draft, which has a history of its own. */
-  readonly draft: boolean
+  /** What the user edits: a private draft has a history of its own. Undefined for whoever may not edit. */
+  readonly copy: OntologyCopy | undefined
   readonly onOpenHistory?: () => void
 }): { readonly menu: UndoMenuModel } {
   const run = useSyncExternalStore(undoRunController.subscribe, undoRunController.getSnapshot)
-  const history = useMemo(() => ({ projectId: projectId ?? undefined, draft }), [projectId, draft])
   const [state, setState] = useState<UndoRedoState>()
   const newestRead = useRef(0)
 
   const refresh = useCallback(async () => {
     const read = ++newestRead.current
-    const next = history.projectId ? await UndoQueueClient.fetchState(history.projectId) : undefined
+    const next = copy ? await UndoQueueClient.fetchState(copy) : undefined
     if (read === newestRead.current) setState(next)
-  }, [history])
+  }, [copy])
 
   useEffect(() => {
     undoRunController.reset()
@@ -74,7 +64,7 @@ export function useOntologyUndo({
     const subscriptions = [
       onPageEvent("ontologyChangesSaved", refresh),
       onPageEvent("ontology:mutated", ({ projectId, ops }) => {
-        if (projectId !== history.projectId || !isExchange(ops)) return
+        if (projectId !== copy?.projectId || !isExchange(ops)) return
         undoRunController.reset()
         refresh()
       }),
@@ -84,9 +74,9 @@ export function useOntologyUndo({
       window.removeEventListener("focus", refresh)
       for (const unsubscribe of subscriptions) unsubscribe()
     }
-  }, [history, refresh])
+  }, [copy, refresh])
 
-  useCommittedChangeRefresh(projectId, changes => {
+  useCommittedChangeRefresh(copy?.projectId, changes => {
     const { change, opTypes = [] } = changes.at(-1) ?? {}
     if (change?.direction === "APPLY" && !isExchange(opTypes)) {
       newestRead.current++
@@ -94,29 +84,28 @@ export function useOntologyUndo({
     } else void refresh()
   })
 
-  const openHistory = useRef(history)
-  openHistory.current = history
+  const shown = useRef(copy)
+  shown.current = copy
   const press = async (kind: UndoKind) => {
-    if (!history.projectId) return
-    const { accepted, message } = await undoRunController.press(history.projectId, kind, state?.[kind])
-    const isSameProject = openHistory.current.projectId === history.projectId
-    if (!accepted && message && isSameProject) notificationService.info(titles[kind], message)
+    if (!copy) return
+    const { accepted, message } = await undoRunController.press(copy, kind, state?.[kind])
+    if (!accepted && message && shown.current === copy) notificationService.info(titles[kind], message)
   }
   const undo = () => void press("undo")
   const redo = () => void press("redo")
 
-  useUndoKeys(Boolean(projectId), undo, redo)
+  useUndoKeys(copy !== undefined, undo, redo)
   useVSCodeUndoBridge(undo, redo)
   useDesktopMenuUndo(undo, redo)
 
   const isAtRest = run.phase === "idle" || run.phase === "finished"
   const canQueueUndo = run.phase === "running" && run.kind === "undo"
   const menu: UndoMenuModel = {
-    projectId: history.projectId,
+    projectId: copy?.projectId,
     undo,
     redo,
-    canUndo: Boolean(projectId) && ((isAtRest && state?.undo.available !== false) || canQueueUndo),
-    canRedo: Boolean(projectId) && isAtRest && state?.redo.available === true,
+    canUndo: copy !== undefined && ((isAtRest && state?.undo.available !== false) || canQueueUndo),
+    canRedo: copy !== undefined && isAtRest && state?.redo.available === true,
     undoLabel: labelOf(state?.undo),
     redoLabel: labelOf(state?.redo),
     redoHint: redoHint(run),

@@ -2,9 +2,11 @@ import { render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { expect, test, vi } from "vitest"
 import { isStandardPrefix } from "../../core/iriNames.ts"
+import { sharedCopy } from "../../core/ontologyCopy.ts"
 import { findAxiomFault } from "../../editing/generalAxioms.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
 import { EditorScreenContext } from "../model/EditorScreenContext.ts"
+import { showOntology } from "../model/testOntology.ts"
 import { answerRequests } from "../model/testRequests.ts"
 import { ActiveOntologyTab } from "./ActiveOntologyTab.tsx"
 import { importResolutionBadge } from "./importResolutionBadge.ts"
@@ -57,6 +59,7 @@ test("who may only look sees everything and changes nothing; no link runs a scri
   const wine = { prefix: "wine:", namespace: "http://x.org/wine#" }
   store.setState({
     currentProjectId: "p",
+    copy: sharedCopy("p"),
     userProjectRole: "VIEWER",
     metadata: { ontologyIRI: "javascript:alert(1)" },
     ontologyPrefixes: [wine, { prefix: "owl:", namespace: "http://www.w3.org/2002/07/owl#" }],
@@ -90,7 +93,7 @@ test("a header that could not be read is not shown as an empty one", async () =>
   })
   vi.spyOn(console, "error").mockImplementation(() => {})
   const store = createEditorScreenStore()
-  store.getState().setCurrentProjectId("p")
+  showOntology(store, "p")
   await store.getState().retryMetadata()
   render(
     <EditorScreenContext value={store}>

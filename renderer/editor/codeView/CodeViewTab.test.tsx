@@ -5,6 +5,7 @@ import { forgetUnsavedTexts } from "../../core/unsavedTexts.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
 import { EditorScreenContext } from "../model/EditorScreenContext.ts"
 import { startScreen } from "../model/startScreen.ts"
+import { showOntology } from "../model/testOntology.ts"
 import { answerRequests } from "../model/testRequests.ts"
 import { CodeViewTab } from "./CodeViewTab.tsx"
 
@@ -23,7 +24,7 @@ test("whoever comes back to an ontology cannot type over unsaved text before it 
     "GET /api/ontology/p/content-page": () => ({ success: true, totalBytes: 10 }),
   })
   const store = createEditorScreenStore()
-  store.getState().setCurrentProjectId("p")
+  showOntology(store, "p")
   const end = startScreen(store)
   onTestFinished(() => {
     end()
@@ -39,8 +40,8 @@ test("whoever comes back to an ontology cannot type over unsaved text before it 
   await screen.findByRole("button", { name: "Edit" })
   store.getState().handleCodeViewEdit(new SourceText("typed."))
 
-  store.getState().setCurrentProjectId("q")
-  store.getState().setCurrentProjectId("p")
+  showOntology(store, "q")
+  showOntology(store, "p")
   store.setState({ fileLoadInFlight: true })
   fireEvent.click(screen.getByRole("button", { name: "Turtle" }))
   await expect.poll(() => store.getState().codeViewContent?.text).toBe("saved.")

@@ -3,7 +3,6 @@ import { useRef } from "react"
 import { SimpleConfirmDialog } from "../../dialogs/SimpleConfirmDialog.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { DialogFrame } from "../../ui/DialogFrame.tsx"
-import { draftMode } from "../model/access.ts"
 import { canSave } from "../model/drafts/leaving.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
@@ -72,7 +71,7 @@ export const leave: ScreenDialog<{ readonly onLeave: () => void }> = {
   Dialog({ request: { onLeave }, onClose }) {
     const { saveWork, isSaveable, isDraftOnly } = useEditorScreen(model => ({
       saveWork: model.saveWork,
-      isDraftOnly: draftMode(model) && !model.hasUnsavedCodeViewChanges,
+      isDraftOnly: model.copy.isDraft && !model.hasUnsavedCodeViewChanges,
       isSaveable: model.hasUnsavedCodeViewChanges || canSave(model),
     }))
     const saveAndLeave = async () => {

@@ -29,9 +29,8 @@ export const changeIri: ScreenDialog<{ readonly id: string; readonly label: stri
 export const setParent: ScreenDialog<{ readonly id: string; readonly kind: EntityKind }> = {
   editedEntity: ({ id }) => id,
   Dialog({ request: { id, kind }, onClose }) {
-    const { projectId, classes, properties } = usePickerSources()
+    const { copy, classes, properties } = usePickerSources()
     const addParent = useEditorScreen(model => model.addParent)
-    if (!projectId) return null
     const unavailable = new Map([[id, kind === "Classes" ? "current class" : "current property"]])
     if (kind === "Classes") {
       return (
@@ -51,7 +50,7 @@ export const setParent: ScreenDialog<{ readonly id: string; readonly kind: Entit
         isOpen
         title="Set parent property"
         unavailable={unavailable}
-        projectId={projectId}
+        copy={copy}
         propertyHierarchy={isData ? properties.dataPropertyHierarchy : properties.objectPropertyHierarchy}
         propertyType={isData ? "data" : "object"}
         onConfirm={parent => addParent(kind, id, parent)}
@@ -64,9 +63,9 @@ export const setParent: ScreenDialog<{ readonly id: string; readonly kind: Entit
 export const deleteClass: ScreenDialog<{ readonly iri: string; readonly label: string }> = {
   editedEntity: ({ iri }) => iri,
   Dialog({ request: { iri, label }, onClose }) {
-    const { projectId, hasSubclasses, handleDeleteClasses } = useEditorScreen(model => ({
+    const { copy, hasSubclasses, handleDeleteClasses } = useEditorScreen(model => ({
       hasSubclasses: findNode(model.classHierarchy, iri)?.hasChildren !== false,
-      projectId: model.currentProjectId,
+      copy: model.copy,
       handleDeleteClasses: model.handleDeleteClasses,
     }))
     return (
@@ -74,9 +73,7 @@ export const deleteClass: ScreenDialog<{ readonly iri: string; readonly label: s
         isOpen
         label={label}
         hasSubclasses={hasSubclasses}
-        fetchDescendants={async () =>
-          projectId ? mutationService.getDescendants(projectId, iri) : { iris: [], truncated: false }
-        }
+        fetchDescendants={() => mutationService.getDescendants(copy, iri)}
         onConfirm={(withDescendants, descendants) =>
           handleDeleteClasses(withDescendants ? [iri, ...descendants] : [iri])
         }

@@ -85,15 +85,15 @@ export const ontologyImport: ScreenDialog<{ readonly editedIri?: string }> = {
 
 export const generalClassAxiom: ScreenDialog<{ readonly edited?: GeneralClassAxiom }> = {
   Dialog({ request: { edited }, onClose }) {
-    const { projectId, add, update } = useEditorScreen(model => ({
-      projectId: model.currentProjectId,
+    const { copy, add, update } = useEditorScreen(model => ({
+      copy: model.copy,
       add: model.addGeneralClassAxiom,
       update: model.updateGeneralClassAxiom,
     }))
     return (
       <GeneralClassAxiomDialog
         isOpen
-        projectId={projectId ?? ""}
+        copy={copy}
         editMode={edited !== undefined}
         initialSubClass={edited?.subExpression}
         initialSuperClass={edited?.superClassIri}

@@ -10,8 +10,8 @@ const MergeWizard = screenOnDemand(
 
 export const mergeOntologies: ScreenDialog = {
   Dialog({ onClose }) {
-    const { projectId, title, parent, knownFiles, ...operations } = useEditorScreen(model => ({
-      projectId: model.currentProjectId ?? "",
+    const { copy, title, parent, knownFiles, ...operations } = useEditorScreen(model => ({
+      copy: model.copy,
       title:
         model.activeFileName ||
         model.myFiles.find(({ id }) => id === model.currentProjectId)?.filename ||
@@ -28,10 +28,10 @@ export const mergeOntologies: ScreenDialog = {
     return (
       <MergeWizard
         isOpen
-        projectId={projectId}
+        copy={copy}
         projectTitle={title}
         initialProjectId={parent ?? undefined}
-        availableFiles={files.length > 0 ? files : [{ id: projectId, filename: title }]}
+        availableFiles={files.length > 0 ? files : [{ id: copy.projectId, filename: title }]}
         onMergeComplete={onMergeComplete}
         onClose={onClose}
       />

@@ -31,8 +31,8 @@ interface Placement<Type, Parent> {
 
 export const createClass: ScreenDialog<Placement<"subclass" | "sibling", string>> = {
   Dialog({ request: { type, parentLabel }, onClose }) {
-    const { syncMode, onCreate } = useEditorScreen(model => ({
-      syncMode: model.syncMode,
+    const { isDraft, onCreate } = useEditorScreen(model => ({
+      isDraft: model.copy.isDraft,
       onCreate: model.createEntityFromDialog,
     }))
     return (
@@ -40,7 +40,7 @@ export const createClass: ScreenDialog<Placement<"subclass" | "sibling", string>
         {...useNaming("Classes")}
         type={type}
         parentLabel={parentLabel}
-        syncMode={syncMode}
+        isDraft={isDraft}
         onCreate={onCreate}
         onClose={onClose}
       />

@@ -17,7 +17,7 @@ export const picker: ScreenDialog<{
 
 export function usePickerSources(): PickerSources {
   const model = useEditorScreen(model => ({
-    projectId: model.currentProjectId,
+    copy: model.copy,
     classHierarchy: model.classHierarchy,
     expandedNodes: model.expandedNodes,
     toggleNode: model.toggleNode,
@@ -40,7 +40,7 @@ export function usePickerSources(): PickerSources {
     ...model,
     nameEntity: (name, base = iriBase) => nameEntity(base, name, preferences),
     classes: {
-      projectId: model.projectId,
+      copy: model.copy,
       classHierarchy: model.classHierarchy,
       externalExpandedNodes: model.expandedNodes,
       onToggleNode: model.toggleNode,
@@ -48,7 +48,7 @@ export function usePickerSources(): PickerSources {
       onDeleteClass: () => sayWhereToDelete("class"),
     },
     properties: {
-      projectId: model.projectId,
+      copy: model.copy,
       objectProperties: model.objectProperties,
       dataProperties: model.dataProperties,
       objectPropertyHierarchy: model.objectPropertyHierarchy,

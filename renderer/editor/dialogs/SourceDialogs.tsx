@@ -4,7 +4,6 @@ import {
   ofEditors,
 } from "../../codeView/CompareSourcesDialog.tsx"
 import { SaveFailedDialog } from "../../codeView/SaveFailedDialog.tsx"
-import { draftMode } from "../model/access.ts"
 import type { LatestComparison } from "../model/codeView/codeViewMerging.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
@@ -44,7 +43,7 @@ export const compareSources: ScreenDialog<LatestComparison> = {
   Dialog({ request, onClose }) {
     const { editMerged, isDraft } = useEditorScreen(model => ({
       editMerged: model.editMergedSource,
-      isDraft: draftMode(model),
+      isDraft: model.copy.isDraft,
     }))
     return (
       <CompareSourcesDialog

@@ -98,18 +98,18 @@ function Examples() {
 
 /** Some classes of the whole ontology: the tree may have loaded a single one. */
 function useClassNames(): readonly EntityName[] {
-  const { projectId, classCount } = useEditorScreen(model => ({
-    projectId: model.currentProjectId,
+  const { copy, classCount } = useEditorScreen(model => ({
+    copy: model.copy,
     classCount: model.metadata?.classCount,
   }))
   const [names, setNames] = useState<readonly EntityName[]>([])
   // biome-ignore lint/correctness/useExhaustiveDependencies: other classes may have come
   useEffect(() => {
-    if (!projectId) return
+    if (!copy.projectId) return
     const request = new AbortController()
     apiClient
       .request("GET /api/ontology/classes/all/{pid}", {
-        params: { pid: projectId },
+        copy,
         query: { limit: 100 },
         signal: request.signal,
       })
@@ -121,7 +121,7 @@ function useClassNames(): readonly EntityName[] {
         () => undefined,
       )
     return () => request.abort()
-  }, [projectId, classCount])
+  }, [copy, classCount])
   return names
 }
 

@@ -53,10 +53,10 @@ function ClassColumn() {
   const take = async () => {
     const entity = reached.current
     reached.current = null
-    const { currentProjectId: projectId, replaceDlQuery } = store.getState()
-    if (!entity || !projectId || entity.id === owlThing || entity.id === loadMoreId) return
-    const name = await findExpressionName(projectId, entity)
-    if (store.getState().currentProjectId === projectId) replaceDlQuery(name)
+    const { copy, replaceDlQuery } = store.getState()
+    if (!entity || !copy.projectId || entity.id === owlThing || entity.id === loadMoreId) return
+    const name = await findExpressionName(copy, entity)
+    if (store.getState().copy === copy) replaceDlQuery(name)
   }
   return (
     <section
@@ -93,8 +93,8 @@ function ClassColumn() {
 
 function QueryColumn() {
   const store = useEditorScreenStore()
-  const { projectId, run, isReader } = useEditorScreen(model => ({
-    projectId: model.currentProjectId ?? undefined,
+  const { copy, run, isReader } = useEditorScreen(model => ({
+    copy: model.copy,
     run: model.dlQueryRun,
     isReader: isViewOnly(model),
   }))
@@ -168,7 +168,7 @@ function QueryColumn() {
         }}
       >
         <ExpressionField
-          projectId={projectId}
+          copy={copy}
           label="Class expression"
           rows={4}
           placeholder={

@@ -1,11 +1,12 @@
 import type { EntityName } from "../../../protocol/entities.ts"
 import { apiClient } from "../../core/apiClient.ts"
+import type { OntologyCopy } from "../../core/ontologyCopy.ts"
 
 /** How an expression names this class and no other; by its IRI when nothing shorter will do. */
-export async function findExpressionName(projectId: string, { id, label }: EntityName): Promise<string> {
+export async function findExpressionName(copy: OntologyCopy, { id, label }: EntityName): Promise<string> {
   const { offers } = await apiClient
     .request("POST /api/ontology/{pid}/expression/complete", {
-      params: { pid: projectId },
+      copy,
       body: { expression: label },
     })
     .catch(() => ({ offers: [] }))

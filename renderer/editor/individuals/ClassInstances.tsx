@@ -2,6 +2,7 @@ import { Diamond, X } from "lucide-react"
 import { useEffect, useMemo } from "react"
 import type { EntityName } from "../../../protocol/entities.ts"
 import { countOf } from "../../core/countOf.ts"
+import type { OntologyCopy } from "../../core/ontologyCopy.ts"
 import { loadClassInstances } from "../../entities/classes/classRequests.ts"
 import { ReadingFailureNotice } from "../../entities/ReadingFailureNotice.tsx"
 import { useReading } from "../../entities/useReading.ts"
@@ -21,10 +22,10 @@ import { instancesByScope } from "./instancesByScope.ts"
 
 /** The individuals of one class, with the editor of the selected one. Belongs under the class as its key. */
 export function ClassInstances({
-  projectId,
+  copy,
   classItem,
 }: {
-  readonly projectId: string
+  readonly copy: OntologyCopy
   readonly classItem: EntityName
 }) {
   const store = useEditorScreenStore()
@@ -33,7 +34,7 @@ export function ClassInstances({
     filter: model.instanceFilterText,
     selectedId: model.selectedInstance?.id,
   }))
-  const instances = useInstances(projectId, classItem.id)
+  const instances = useInstances(copy, classItem.id)
   const all = instances.answer
   const found = useMemo(() => instancesByScope(all ?? [], filter), [all, filter])
   const selected = all?.find(({ id }) => id === selectedId)
@@ -99,9 +100,9 @@ export function ClassInstances({
 }
 
 /** Read anew with the list of all individuals, and when a reasoner has placed them. */
-function useInstances(projectId: string, iri: string) {
+function useInstances(copy: OntologyCopy, iri: string) {
   const news = useEditorScreen(model => [model.individuals, model.inferredClassHierarchy])
-  const subject = { projectId, kind: "Classes", iri, viewMode: "asserted", selectedReasoner: "" } as const
+  const subject = { copy, kind: "Classes", iri, viewMode: "asserted", selectedReasoner: "" } as const
   const instances = useReading(signal => loadClassInstances(subject, signal), {
     timeLimit: 45_000,
     context: "Could not load the individuals",

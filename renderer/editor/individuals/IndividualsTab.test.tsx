@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event"
 import { afterEach, expect, test, vi } from "vitest"
 import { drawEntityPane } from "../../entities/testClassEditor.tsx"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
+import { showOntology } from "../model/testOntology.ts"
 import { answerRequests } from "../model/testRequests.ts"
 import { createProject, showScreen, startOwnServer, storeFile } from "../model/testScreen.ts"
 import { IndividualsTab } from "./IndividualsTab.tsx"
@@ -59,7 +60,7 @@ test("of two classes chosen quickly only the last one is listed, and a failure i
       new Promise(resolve => answers.set(params.classIri, resolve)),
   })
   const store = createEditorScreenStore()
-  store.getState().setCurrentProjectId("p")
+  showOntology(store, "p")
   const choose = (id: string) => act(() => store.setState({ instancesClass: { id, label: id } }))
   drawEntityPane(store, <IndividualsTab />)
   choose("Wine")
@@ -84,7 +85,7 @@ test("a removed individual goes at once: reading a long list anew takes seconds"
     "POST /api/ontology/mutations": () => ({}),
   })
   const store = createEditorScreenStore()
-  store.getState().setCurrentProjectId("p")
+  showOntology(store, "p")
   store.setState({ instancesClass: { id: "Wine", label: "Wine" } })
   drawEntityPane(store, <IndividualsTab />)
   await userEvent.click(await screen.findByRole("button", { name: "Remove Merlot from Wine" }))

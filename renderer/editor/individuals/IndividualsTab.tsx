@@ -6,17 +6,17 @@ import { ClassInstances } from "./ClassInstances.tsx"
 
 /** The class tree beside the individuals of the selected class. */
 export function IndividualsTab() {
-  const { projectId, instancesClass } = useEditorScreen(model => ({
-    projectId: model.currentProjectId,
+  const { copy, instancesClass } = useEditorScreen(model => ({
+    copy: model.copy,
     instancesClass: model.instancesClass,
   }))
   return (
     <>
       <HierarchyPane />
-      {projectId && instancesClass ? (
+      {copy.projectId && instancesClass ? (
         <ClassInstances
-          key={`${projectId} ${instancesClass.id}`}
-          projectId={projectId}
+          key={[copy.projectId, copy.isDraft, instancesClass.id].join(" ")}
+          copy={copy}
           classItem={instancesClass}
         />
       ) : (

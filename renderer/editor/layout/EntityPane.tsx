@@ -13,17 +13,17 @@ import type { EditorScreenModel } from "../model/types.ts"
 /** The editor of the selected entity, or of an individual that is shown beside it, given what it asks of the screen. */
 export function EntityPane({ individual }: { readonly individual?: EntityName }) {
   const store = useEditorScreenStore()
+  const isOntologyOpen = useEditorScreen(model => model.currentProjectId !== null)
   const props = useEditorScreen(model => {
     const entitiesTab = individual ? "Individuals" : model.entitiesTab
     return {
       selectedItem: individual ?? selectedEntity(model),
       entitiesTab,
-      projectId: model.currentProjectId,
+      copy: model.copy,
       objectProperties: model.objectProperties,
       dataProperties: model.dataProperties,
       viewMode: entitiesTab === "Individuals" ? viewModeOfIndividuals(model) : viewModeOf(model),
       selectedReasoner: model.selectedReasoner,
-      syncMode: model.syncMode,
       isViewOnly: isViewOnly(model),
       onUpdate: model.updateItemInState,
       onAddAnnotation: model.openAddAnnotationDialog,
@@ -34,7 +34,7 @@ export function EntityPane({ individual }: { readonly individual?: EntityName })
       chosenTab: model.chosenEntityTabs[entitiesTab],
     }
   })
-  if (!props.projectId) {
+  if (!isOntologyOpen) {
     return (
       <EmptyState
         className="flex-1"

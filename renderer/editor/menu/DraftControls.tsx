@@ -8,7 +8,6 @@ import { Button } from "../../ui/Button.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import {
   canReview,
-  draftMode,
   isProjectDraftEditor,
   isShared,
   isViewOnly,
@@ -40,7 +39,7 @@ function DraftActions() {
   const store = useEditorScreenStore()
   const { confirmDiscardDraft, openDialog } = store.getState()
   const isPullPending = useEditorScreen(model => model.isPullPending)
-  if (!useEditorScreen(draftMode)) return null
+  if (!useEditorScreen(model => model.copy.isDraft)) return null
   return (
     <>
       <span className="relative flex">
@@ -126,7 +125,7 @@ function EditMode() {
   const store = useEditorScreenStore()
   const { onToggleSyncMode, switchToDraftMode, onToggleRequireDraftForMembers } = store.getState()
   const standing = useEditorScreen(model => ({
-    syncMode: model.syncMode,
+    syncMode: model.copy.isDraft ? ("private" as const) : ("public" as const),
     isProjectOwner: model.draftSettings?.isProjectOwner ?? false,
     isProjectShared: isShared(model),
     requireDraftForMembers: model.draftSettings?.requireDraftForMembers ?? false,

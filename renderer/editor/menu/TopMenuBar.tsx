@@ -4,7 +4,7 @@ import { AppLogo } from "../../ui/AppLogo.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { moveFocus } from "../../ui/PopupMenu.tsx"
 import { ImportQueueStats } from "../layout/ImportQueueStats.tsx"
-import { draftMode, isViewOnly } from "../model/access.ts"
+import { isCopyKnown, isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { isPluginLoaded } from "../model/plugins.ts"
 import { UndoStatusIndicator } from "../undo/UndoStatusIndicator.tsx"
@@ -45,11 +45,10 @@ export function TopMenuBar() {
   const showChanges = useEditorScreen(model =>
     isPluginLoaded(model, "change-assistant") ? model.showChangeAssistantTab : undefined,
   )
-  const isDraft = useEditorScreen(draftMode)
+  const isDraft = useEditorScreen(model => model.copy.isDraft)
   const mayEdit = !useEditorScreen(isViewOnly)
   const { menu } = useOntologyUndo({
-    projectId: useEditorScreen(model => (mayEdit ? model.currentProjectId : null)),
-    draft: isDraft,
+    copy: useEditorScreen(model => (mayEdit && isCopyKnown(model) ? model.copy : undefined)),
     onOpenHistory: () => (showChanges ? showChanges("changes") : store.getState().openDialog("editHistory")),
   })
   const undoMenu = mayEdit ? menu : undefined

@@ -5,6 +5,7 @@ import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import { CollaborationContext } from "../../collaboration/CollaborationContext.tsx"
 import { createCollaboration } from "../../collaboration/createCollaboration.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import { sharedCopy } from "../../core/ontologyCopy.ts"
 import { createSession } from "../../core/session.ts"
 import { UndoQueueClient } from "../../editing/undo/UndoQueueClient.ts"
 import { undoRunController } from "../../editing/undo/UndoRunController.ts"
@@ -26,7 +27,12 @@ afterEach(() => {
 
 function drawBar(model: Partial<EditorScreenModel> = {}) {
   const store = createEditorScreenStore()
-  store.setState({ currentProjectId: "p", activeFileName: "my.ontology.owl", ...model })
+  store.setState({
+    currentProjectId: "p",
+    copy: sharedCopy("p"),
+    activeFileName: "my.ontology.owl",
+    ...model,
+  })
   render(
     <CollaborationContext value={createCollaboration(createSession())}>
       <EditorScreenContext value={store}>
@@ -45,7 +51,7 @@ test.each<[who: string, model: Partial<EditorScreenModel>, save: boolean, export
   ["nothing open", { currentProjectId: null, hasUnsavedChanges: true }, false, false],
   ["a saved file", {}, false, true],
   ["an edited file", { hasUnsavedChanges: true, draftCount: 3 }, true, true],
-  ["a draft", { hasUnsavedChanges: true, syncMode: "private" }, false, true],
+  ["a draft", { hasUnsavedChanges: true, copy: { projectId: "p", isDraft: true } }, false, true],
 ])("%s", async (_, model, canSave, canExport) => {
   drawBar(model)
   await press("File")
@@ -113,7 +119,7 @@ test("a run of undos leads to the full history, in a plugin's tab where one show
   vi.spyOn(UndoQueueClient, "fetchQueue").mockResolvedValue({ steps: [{ changeId: "c", label: "Edit" }] })
   vi.spyOn(UndoQueueClient, "sendStep").mockReturnValue(new Promise(() => {}))
   const store = drawBar()
-  await act(() => undoRunController.press("p", "undo"))
+  await act(() => undoRunController.press(sharedCopy("p"), "undo"))
   await userEvent.click(await screen.findByRole("button", { name: /1 running/ }))
   await press("View full history")
   expect(store.getState().dialogs.editHistory).toBeDefined()

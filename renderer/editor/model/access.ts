@@ -1,5 +1,6 @@
 import { localStore } from "../../core/browserStorage.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
+import { unknownCopy } from "../../core/ontologyCopy.ts"
 import { isViewerRole, normalizeRole, normalizeWorkspaceRole } from "../../core/roles.ts"
 import type { EditorScreenModel } from "./types.ts"
 
@@ -48,8 +49,7 @@ export function canReview(model: EditorScreenModel): boolean {
 }
 
 export function canRaisePR(model: EditorScreenModel): boolean {
-  const editsPrivately = model.syncMode === "private" && !isViewOnly(model)
-  return !isDesktopApp() && (isProjectDraftEditor(model) || editsPrivately)
+  return !isDesktopApp() && (isProjectDraftEditor(model) || (model.copy.isDraft && !isViewOnly(model)))
 }
 
 export function showPullRequestsButton(model: EditorScreenModel): boolean {
@@ -68,10 +68,15 @@ export function mustUseDraft(model: EditorScreenModel): boolean {
  * says what everybody sees.
  */
 export function showsCopy(model: EditorScreenModel, isDraft: boolean): boolean {
-  return draftMode(model) ? isDraft || model.draftCount === 0 : !isDraft
+  return model.copy.isDraft ? isDraft || model.draftCount === 0 : !isDraft
 }
 
-/** Whether the user works in a private draft that is published, rather than saved. */
-export function draftMode({ syncMode }: EditorScreenModel): boolean {
-  return syncMode === "private" && !isDesktopApp()
+/** Before that nothing is read, and nothing can be edited. */
+export function isCopyKnown({ copy }: EditorScreenModel): boolean {
+  return copy !== unknownCopy
+}
+
+/** Whether edits go straight to what everybody sees and leave nothing to save or publish. */
+export function isPublicEditing({ copy }: EditorScreenModel): boolean {
+  return !isDesktopApp() && !copy.isDraft
 }

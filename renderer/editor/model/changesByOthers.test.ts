@@ -2,12 +2,12 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type { RemoteEditMessage } from "../../../protocol/records.ts"
 import { announceAppliedMutation, noteEditUnderWay } from "../../core/committedChanges.ts"
-import { setRealTimeSync } from "../../core/editMode.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { appliedChange } from "../../core/testChange.ts"
 import { owlThing } from "../../ontology/classItem.ts"
 import { createEditorScreenStore } from "./createEditorScreenStore.ts"
 import { startScreen } from "./startScreen.ts"
+import { showOntology } from "./testOntology.ts"
 import { answerRequests } from "./testRequests.ts"
 
 const notices: string[] = []
@@ -43,7 +43,7 @@ async function openScreen() {
   const store = createEditorScreenStore({
     user: { userId: "me", username: "Me", email: "", token: "", roles: [], isAdmin: false },
   })
-  store.getState().setCurrentProjectId("p")
+  showOntology(store, "p")
   await store.getState().refreshClassHierarchy()
   onTestFinished(startScreen(store))
   await store.getState().toggleNode("Food")
@@ -120,9 +120,7 @@ test.each([
   ["private", true, true],
 ] as const)("in %s mode an edit with draft %s is followed: %s", async (syncMode, draft, isFollowed) => {
   const { store, edit, asked } = await openScreen()
-  setRealTimeSync(syncMode === "public")
-  onTestFinished(() => setRealTimeSync(true))
-  store.setState({ syncMode, draftCount: 1 })
+  store.setState({ copy: { projectId: "p", isDraft: syncMode === "private" }, draftCount: 1 })
   await edit({ draft, change: appliedChange({ lists: ["datatypes"] }) })
   expect(asked("datatypes")).toBe(isFollowed ? 1 : 0)
   // A draft without edits of its own says what everybody sees, also what it did not follow until then.
@@ -192,7 +190,7 @@ test("a screen that another page has covered keeps its results, and asks what wa
   const setCurrentProject = vi.fn(() => versions)
   const collaboration = { setCurrentProject, noteVersion: vi.fn(), addNotification: vi.fn() }
   const store = createEditorScreenStore({ collaboration })
-  store.getState().setCurrentProjectId("p")
+  showOntology(store, "p")
   const cover = startScreen(store)
   store.setState({
     reasonerBundle: { success: true },
@@ -212,7 +210,7 @@ test("a new role shows at once in the open project, and in no other", async () =
     "GET /api/projects/lab/files": () => ({ files: [], userProjectRole: "VIEWER" }),
   })
   const store = createEditorScreenStore({ parentProjectId: "lab" })
-  store.getState().setCurrentProjectId("p")
+  showOntology(store, "p")
   onTestFinished(startScreen(store))
   await vi.advanceTimersByTimeAsync(1000)
   roles.length = 0
@@ -220,7 +218,7 @@ test("a new role shows at once in the open project, and in no other", async () =
   store.setState({
     collaboration: { ...store.getState().collaboration!, addNotification: notices },
     userProjectRole: "EDITOR",
-    syncMode: "private",
+    copy: { projectId: "p", isDraft: true },
     draftCount: 2,
   })
   for (const projectId of ["other", "lab"])

@@ -9,9 +9,9 @@ import type { RemoteEditMessage } from "../../../protocol/records.ts"
 import { isInPageCollaboration } from "../../collaboration/liveConnection.ts"
 import { notifyUser } from "../../collaboration/notifyUser.ts"
 import { editsAnswered, publishCommittedChange, recordOf } from "../../core/committedChanges.ts"
-import { isDraftRequestMode } from "../../core/draftRequests.ts"
 import { subscribeOnlineStatus } from "../../core/hostEnvironment.ts"
-import { draftMode, isViewOnly, showsCopy } from "./access.ts"
+import type { OntologyCopy } from "../../core/ontologyCopy.ts"
+import { isViewOnly, showsCopy } from "./access.ts"
 import type { EditorScreenStore } from "./createEditorScreenStore.ts"
 import { currentUserId } from "./readParameters.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
@@ -56,7 +56,7 @@ async function handleRemoteEdit(
       .startRequest()
       .pause(Math.random() * longestPause)
   )
-    follow(projectId, edit.change)
+    follow(getState().copy, edit.change)
 }
 
 async function handleOwnEdit(
@@ -70,26 +70,25 @@ async function handleOwnEdit(
   await editsAnswered()
   if (!(await request.pause(answerTime))) return
   if (!showsCopy(getState(), edit.draft === true)) return setState({ hasUnreadEdits: true })
-  const isNews = follow(request.projectId, change)
+  const isNews = follow(getState().copy, change)
   if (isNews && edit.draft) void getState().updateDraftCount()
 }
 
 /** Lists, editors and the source view follow the change. False when this page knows it already. */
-function follow(projectId: string, change?: AppliedChange): boolean {
+function follow({ projectId, isDraft: draft }: OntologyCopy, change?: AppliedChange): boolean {
   const record = change ? recordOf(change) : ({ direction: "APPLY" } as const)
-  const draft = isDraftRequestMode()
   return publishCommittedChange({ projectId, draft, ...record, isRemote: true }) !== null
 }
 
 function handleRollbackEvent(rollback: OntologyRollback, { getState }: EditorScreenStore): void {
-  const { currentProjectId: projectId } = getState()
+  const { currentProjectId: projectId, copy } = getState()
   if (!projectId || rollback.projectId !== projectId) return
   firePageEvent("ontology:mutated", { projectId, ops: ["rollback"] })
   // The undo queue and the collaboration panel report their own steps, whose answers said what differs.
   if (rollback.isRedo !== undefined || rollback.success) return
   notifyUser(rollbackText(rollback), "info")
   const { direction = "UNDO", auditId } = rollback
-  publishCommittedChange({ projectId, direction, auditId, draft: isDraftRequestMode(), isRemote: true })
+  publishCommittedChange({ projectId, direction, auditId, draft: copy.isDraft, isRemote: true })
 }
 
 function rollbackText(rollback: OntologyRollback): string {
@@ -121,7 +120,7 @@ async function handleRightsChanged(
   if (type === "PROJECT_DELETED" || !currentProjectId || projectId !== parentProjectId) return
   void draftSettings?.loadDraftSettings(currentProjectId, currentUserId(getState()))
   const couldEdit = userProjectRole !== null && !isViewOnly(getState())
-  const hadDraft = draftMode(getState()) && getState().draftCount > 0
+  const hadDraft = getState().copy.isDraft && getState().draftCount > 0
   await fetchProjectFiles(parentProjectId)
   if (!couldEdit || !isViewOnly(getState()) || getState().currentProjectId !== currentProjectId) return
   const kept = hadDraft ? " Your draft is kept." : ""
@@ -143,7 +142,7 @@ async function handleCollaborationReconnected({ getState }: EditorScreenStore): 
   readWhatFailed(getState())
   // The page's own connection tells what was missed.
   if (isInPageCollaboration()) return
-  if (await request.pause(reconnectTime)) follow(request.projectId)
+  if (await request.pause(reconnectTime)) follow(getState().copy)
 }
 
 export const changesByOthersGroup: ScreenGroup<ChangesByOthersGroup> = {
@@ -151,11 +150,11 @@ export const changesByOthersGroup: ScreenGroup<ChangesByOthersGroup> = {
   effects: [
     {
       // The page learns later than the server that a draft is over, and follows what everybody sees from then on.
-      reads: model => [model.hasUnreadEdits && draftMode(model) && model.draftCount === 0],
+      reads: model => [model.hasUnreadEdits && model.copy.isDraft && model.draftCount === 0],
       run(model, store) {
-        if (!model.hasUnreadEdits || !draftMode(model) || model.draftCount > 0) return
+        if (!model.hasUnreadEdits || !model.copy.isDraft || model.draftCount > 0) return
         store.setState({ hasUnreadEdits: false })
-        if (model.currentProjectId) follow(model.currentProjectId)
+        follow(model.copy)
       },
     },
     {

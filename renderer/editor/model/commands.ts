@@ -18,7 +18,7 @@ import { type FeedbackContext, openFeedbackPage } from "../../core/addresses/fee
 import { localStore } from "../../core/browserStorage.ts"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import type { Command } from "../../ui/command.ts"
-import { draftMode, isViewOnly, mustUseDraft } from "./access.ts"
+import { isViewOnly, mustUseDraft } from "./access.ts"
 import { isUnsaved } from "./drafts/unsavedChanges.ts"
 import type { EditorScreenModel } from "./types.ts"
 
@@ -53,7 +53,7 @@ export const editorCommands = {
   save: {
     name: ({ draftCount }) => (draftCount > 0 ? `Save (${draftCount})` : "Save"),
     tooltip: model => {
-      if (draftMode(model) || mustUseDraft(model)) return draftSaveDisabledMessage
+      if (model.copy.isDraft || mustUseDraft(model)) return draftSaveDisabledMessage
       return isDesktopApp() || isUnsaved(model) || isViewOnly(model) ? undefined : sharedSaveMessage
     },
     note: model => (model.hasUnsavedChanges ? conflictHints[model.conflictStatus] : undefined),
@@ -62,7 +62,7 @@ export const editorCommands = {
     worksInFields: true,
     isBusy: model => model.isSaving,
     isEnabled: model =>
-      !draftMode(model) && !mustUseDraft(model) && isUnsaved(model) && model.currentProjectId !== null,
+      !model.copy.isDraft && !mustUseDraft(model) && isUnsaved(model) && model.currentProjectId !== null,
     run: model => model.saveWork(),
   },
   /** In a draft there is nothing else to save. */
@@ -71,7 +71,7 @@ export const editorCommands = {
     icon: Save,
     keys: ["Ctrl+S"],
     worksInFields: true,
-    isOffered: model => draftMode(model) && model.hasUnsavedCodeViewChanges,
+    isOffered: model => model.copy.isDraft && model.hasUnsavedCodeViewChanges,
     run: model => model.saveWork(),
   },
   mergeOntologies: {

@@ -9,12 +9,12 @@ import { codeViewSavingGroup } from "./codeView/codeViewSaving.ts"
 import { codeViewTextGroup } from "./codeView/codeViewText.ts"
 import { collaborationPanelGroup } from "./collaborationPanel.ts"
 import { dialogGroup } from "./dialogs.ts"
+import { copyInUseGroup } from "./drafts/copyInUse.ts"
 import { draftModeGroup } from "./drafts/draftMode.ts"
 import { draftGroup } from "./drafts/drafts.ts"
 import { leavingGroup } from "./drafts/leaving.ts"
 import { pullStatusGroup } from "./drafts/pullStatus.ts"
 import { savingGroup } from "./drafts/saving.ts"
-import { syncModeGroup } from "./drafts/syncMode.ts"
 import { unsavedChangesGroup } from "./drafts/unsavedChanges.ts"
 import { editorTabGroup } from "./editorTabs.ts"
 import { addItemGroup } from "./edits/addItem.ts"
@@ -122,7 +122,7 @@ export const screenGroups = [
   unsavedChangesGroup,
   draftGroup,
   draftModeGroup,
-  syncModeGroup,
+  copyInUseGroup,
   pullStatusGroup,
   savingGroup,
   leavingGroup,

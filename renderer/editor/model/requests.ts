@@ -1,11 +1,13 @@
 import { delay } from "../../core/delay.ts"
+import type { OntologyCopy } from "../../core/ontologyCopy.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 import type { EditorScreenModel } from "./types.ts"
 
 /** A question to the server whose answer may come when the user has moved on. */
 export interface ScreenRequest {
-  /** The ontology that the request is about. */
+  /** The ontology that the request is about, and the copy of it in which the user worked when the request began. */
   readonly projectId: string
+  readonly copy: OntologyCopy
   /** Give it to the call: it is cancelled as soon as nobody waits for the answer any more. */
   readonly signal: AbortSignal
   readonly startedAt: number
@@ -51,7 +53,7 @@ export const requestGroup: ScreenGroup<RequestGroup> = {
           latest.set(name, own)
         }
         const signal = AbortSignal.any([all.signal, own.signal])
-        const projectId = get().currentProjectId
+        const { currentProjectId: projectId, copy } = get()
         const selectedId = get().selectedItem?.id
         const isCurrent = () =>
           !signal.aborted &&
@@ -59,6 +61,7 @@ export const requestGroup: ScreenGroup<RequestGroup> = {
           (!forSelection || get().selectedItem?.id === selectedId)
         return {
           projectId: projectId ?? "",
+          copy,
           signal,
           startedAt: Date.now(),
           isCurrent,

@@ -15,6 +15,8 @@ export interface AnsweredRequest {
  * counts, and what none fits is answered 404. Gives the list of requests, which grows as they come.
  */
 export function answerRequests(answers: Answers): AnsweredRequest[] {
+  // Most users have never worked in a draft.
+  const known: Answers = { "GET /api/preferences/": () => ({}), ...answers }
   const requests: AnsweredRequest[] = []
   const answer = async (method: string, url: string, params: object = {}, body?: unknown) => {
     const { pathname, searchParams } = new URL(url, "http://server")
@@ -24,10 +26,10 @@ export function answerRequests(answers: Answers): AnsweredRequest[] {
       body,
     }
     requests.push(request)
-    const [key] = Object.keys(answers)
+    const [key] = Object.keys(known)
       .filter(name => request.name.startsWith(name))
       .sort((a, b) => b.length - a.length)
-    const reply = key && answers[key]
+    const reply = key && known[key]
     if (!reply) throw Object.assign(new Error(`Nothing answers ${request.name}`), { status: 404 })
     return reply(request)
   }

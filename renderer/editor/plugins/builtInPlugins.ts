@@ -8,14 +8,14 @@ import {
   Sheet,
   Waypoints,
 } from "lucide-react"
-import { apiClient, getBaseUrl } from "../../core/apiClient.ts"
-import { isDraftRequestMode } from "../../core/draftRequests.ts"
+import { getBaseUrl } from "../../core/apiClient.ts"
 import { isDesktopApp, resolveUserIdentity } from "../../core/hostEnvironment.ts"
 import { invalidateReasonerSnapshots } from "../../editing/reasoning/reasonerSnapshots.ts"
 import type { BuiltInPluginId } from "../../plugins/pluginIds.ts"
-import { draftMode, isProjectDraftEditor, isViewOnly } from "../model/access.ts"
+import { isProjectDraftEditor, isViewOnly } from "../model/access.ts"
 import type { EditorScreenStore } from "../model/createEditorScreenStore.ts"
 import type { EditorScreenModel } from "../model/types.ts"
+import { pluginClient } from "./pluginClient.ts"
 
 /** All that the editor knows of a plugin that comes with the application. */
 interface BuiltInPlugin {
@@ -55,9 +55,11 @@ function inputsFrom<Values extends Inputs>(
 }
 
 const plain = (model: EditorScreenModel) => ({
-  projectId: model.currentProjectId,
-  draftMode: draftMode(model),
+  projectId: model.copy.projectId || null,
+  draftMode: model.copy.isDraft,
 })
+const clientFor = ({ projectId, draftMode }: ReturnType<typeof plain>) =>
+  pluginClient({ projectId: projectId ?? "", isDraft: draftMode })
 const identityOf = ({ user }: EditorScreenModel) => resolveUserIdentity(user?.userId, user?.username)
 
 interface InferredHierarchies {
@@ -190,7 +192,7 @@ export const builtInPlugins: Readonly<Record<BuiltInPluginId, BuiltInPlugin>> = 
         prefixes,
         onQueryChange: (sparqlQuery: string) => store.setState({ sparqlQuery }),
         context: {
-          apiClient,
+          apiClient: clientFor(values),
           showNotification: (message: string, type: string) => console.log(`[${type}] ${message}`),
         },
       }),
@@ -219,8 +221,8 @@ export const builtInPlugins: Readonly<Record<BuiltInPluginId, BuiltInPlugin>> = 
     worksWithoutOntology: true,
     inputs: inputsFrom(
       model => ({
-        projectId: model.currentProjectId ?? "",
-        draftUserId: isDraftRequestMode() ? identityOf(model).userId : undefined,
+        projectId: model.copy.projectId,
+        draftUserId: model.copy.isDraft ? identityOf(model).userId : undefined,
         selectedReasoner: model.selectedReasoner,
         reasonerAdvice: model.reasonerAdvice,
         isReasonerRunning: model.isReasonerRunning,
@@ -281,13 +283,12 @@ export const builtInPlugins: Readonly<Record<BuiltInPluginId, BuiltInPlugin>> = 
           ...identityOf(model),
           isDraftEditor,
           onViewOnlyAction: isViewOnly(model) ? model.showViewOnlyNotice : undefined,
-          onDraftRequired:
-            isDraftEditor && model.syncMode !== "private" ? model.showDraftRequiredNotice : undefined,
+          onDraftRequired: isDraftEditor && !model.copy.isDraft ? model.showDraftRequiredNotice : undefined,
         }
       },
       (values, store) => ({
         ...values,
-        context: { apiClient },
+        context: { apiClient: clientFor(values) },
         onImported() {
           const { refreshAfterBulkWrite, refreshMetadataSilently } = store.getState()
           store.setState({ codeViewStale: true })

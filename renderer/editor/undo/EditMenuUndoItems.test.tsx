@@ -6,10 +6,13 @@ import type { UndoRedoState } from "../../../protocol/routes/undo.ts"
 import { announceAppliedMutation } from "../../core/committedChanges.ts"
 import { postToPage } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import { type OntologyCopy, sharedCopy } from "../../core/ontologyCopy.ts"
 import { UndoQueueClient } from "../../editing/undo/UndoQueueClient.ts"
 import { undoRunController } from "../../editing/undo/UndoRunController.ts"
 import { useOntologyUndo } from "../../editing/undo/useOntologyUndo.ts"
 import { EditMenuUndoItems } from "./EditMenuUndoItems.tsx"
+
+const pizza = sharedCopy("p")
 
 const state: UndoRedoState = {
   undo: { available: true, label: "Create class Pizza", changeId: "c1" },
@@ -32,8 +35,8 @@ afterEach(() => {
   undoRunController.reset()
 })
 
-function EditorScreen({ projectId = "p" }: { readonly projectId?: string }) {
-  const { menu } = useOntologyUndo({ projectId, draft: false, onOpenHistory: () => {} })
+function EditorScreen({ copy = pizza }: { readonly copy?: OntologyCopy }) {
+  const { menu } = useOntologyUndo({ copy, onOpenHistory: () => {} })
   const [isMenuOpen, setMenuOpen] = useState(false)
   return (
     <>
@@ -58,9 +61,9 @@ test("keys undo and redo the ontology, but never from a field or under a dialog"
 
   await user.keyboard("{Control>}z{/Control}{Control>}{Shift>}z{/Shift}{/Control}{Control>}y{/Control}")
   expect(press.mock.calls).toEqual([
-    ["p", "undo", state.undo],
-    ["p", "redo", state.redo],
-    ["p", "redo", state.redo],
+    [pizza, "undo", state.undo],
+    [pizza, "redo", state.redo],
+    [pizza, "redo", state.redo],
   ])
 
   press.mockClear()
@@ -109,7 +112,7 @@ test("a code editor's own keys reach the ontology, and it knows when they should
   await user.click(document.body)
   await lastContext(true)
   act(() => postToPage({ type: "ontologyUndo" }))
-  expect(press).toHaveBeenCalledExactlyOnceWith("p", "undo", expect.anything())
+  expect(press).toHaveBeenCalledExactlyOnceWith(pizza, "undo", expect.anything())
   unmount()
   await lastContext(false)
 })
@@ -120,7 +123,7 @@ test("publishing a draft ends a paused run, whose steps are gone", async () => {
   })
   press.mockRestore()
   render(<EditorScreen />)
-  await act(() => undoRunController.press("p", "undo"))
+  await act(() => undoRunController.press(pizza, "undo"))
   expect(undoRunController.getSnapshot().phase).toBe("paused")
   act(() => announceAppliedMutation("p", [{ type: "draftPublish" }], undefined, false))
   expect(undoRunController.getSnapshot().phase).toBe("idle")
@@ -148,7 +151,7 @@ test("what the next undo does is asked again after changes and forgotten with th
   fetchState.mockReturnValueOnce(new Promise(resolve => (answerLate = resolve)))
   act(() => window.dispatchEvent(new Event("focus")))
   fetchState.mockResolvedValue(undefined)
-  rerender(<EditorScreen projectId="other" />)
+  rerender(<EditorScreen copy={sharedCopy("other")} />)
   await act(async () => answerLate(state))
   screen.getByText("Undo ontology change: nothing to undo")
 })

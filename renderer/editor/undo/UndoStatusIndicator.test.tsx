@@ -2,10 +2,13 @@ import { act, fireEvent, render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { apiClient } from "../../core/apiClient.ts"
+import { sharedCopy } from "../../core/ontologyCopy.ts"
 import { UndoQueueClient, type UndoStepOutcome } from "../../editing/undo/UndoQueueClient.ts"
 import { undoRunController } from "../../editing/undo/UndoRunController.ts"
 import { useOntologyUndo } from "../../editing/undo/useOntologyUndo.ts"
 import { UndoStatusIndicator } from "./UndoStatusIndicator.tsx"
+
+const copy = sharedCopy("p")
 
 const sendStep = vi.spyOn(UndoQueueClient, "sendStep")
 const user = userEvent.setup({ advanceTimers: vi.advanceTimersByTimeAsync })
@@ -25,21 +28,21 @@ afterEach(() => {
 })
 
 function MenuBar() {
-  const { menu } = useOntologyUndo({ projectId: "p", draft: false, onOpenHistory: () => {} })
+  const { menu } = useOntologyUndo({ copy, onOpenHistory: () => {} })
   return <UndoStatusIndicator menu={menu} />
 }
 
 async function undo(...outcomes: readonly (UndoStepOutcome | Promise<UndoStepOutcome>)[]) {
   for (const outcome of outcomes) sendStep.mockReturnValueOnce(Promise.resolve(outcome))
   render(<MenuBar />)
-  await act(() => undoRunController.press("p", "undo"))
+  await act(() => undoRunController.press(copy, "undo"))
 }
 
 const never = new Promise<UndoStepOutcome>(() => {})
 
 test("the panel opens by itself once in a run", async () => {
   await undo(never)
-  for (let press = 0; press < 4; press++) await act(() => undoRunController.press("p", "undo"))
+  for (let press = 0; press < 4; press++) await act(() => undoRunController.press(copy, "undo"))
   await screen.findByRole("region", { name: "Undo progress" })
   const chip = await screen.findByRole("button", { name: "Undoing… · 0 completed · 1 running · 4 pending" })
   await user.click(chip)

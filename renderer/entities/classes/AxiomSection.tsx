@@ -57,10 +57,10 @@ export function AxiomSection({
       note={renderRowFooter?.(axiom)}
     />
   )
-  const { properties, dataProperties, onNavigate, projectId, parentEntityIri } = handlers
+  const { properties, dataProperties, onNavigate, copy, parentEntityIri } = handlers
   const inferredRow = (axiom: AxiomEntry) => (
     <AxiomRow
-      {...{ axiom, properties, dataProperties, onNavigate, projectId, parentEntityIri }}
+      {...{ axiom, properties, dataProperties, onNavigate, copy, parentEntityIri }}
       isInferred
       ontologyIri="Inferred by reasoner"
     />

@@ -19,14 +19,14 @@ import type { EditedRow, WriteAxiom } from "./WriteAxiom.ts"
 /** The axioms about a class, by what they say. */
 export function ClassDescription(props: DescriptionProps<"Classes">) {
   const { subject, entity, isDescriptionLoaded, edits, objectProperties, dataProperties, onNavigate } = props
-  const { projectId, iri: classIri, viewMode, selectedReasoner } = subject
+  const { copy, iri: classIri, viewMode, selectedReasoner } = subject
   const instances = useEntityReading(props.readings, signal => loadClassInstances(subject, signal), {
     timeLimit: isDesktopApp() ? 45_000 : 90_000,
     isOutdated: ({ change }) => change?.lists.includes("individuals") ?? true,
   })
   const areInstancesAwaited = useDelayedSpinner(instances.isLoading && !instances.answer)
   const conflictIris = useConflictIris({
-    projectId,
+    copy,
     classIri,
     selectedReasoner,
     isUnsatisfiable: entity.isUnsatisfiable ?? false,
@@ -44,10 +44,10 @@ export function ClassDescription(props: DescriptionProps<"Classes">) {
     instances: instances.answer?.filter(({ isInferred }) => !isTrueFlag(isInferred)).map(instanceRow),
     inferredInstances: instances.answer?.filter(({ isInferred }) => isTrueFlag(isInferred)).map(instanceRow),
   }
-  const rowOf = (axiom: AxiomEntry) => ({ projectId, classIri, axiom, dataProperties })
+  const rowOf = (axiom: AxiomEntry) => ({ copy, classIri, axiom, dataProperties })
 
   const written = {
-    projectId,
+    copy,
     classIri,
     label: entity.label,
     instances: lists.instances?.map(({ id }) => id) ?? [],
@@ -104,7 +104,7 @@ export function ClassDescription(props: DescriptionProps<"Classes">) {
             themeColor="yellow"
             parentEntityIri={classIri}
             properties={objectProperties}
-            {...{ projectId, dataProperties, onNavigate }}
+            {...{ copy, dataProperties, onNavigate }}
             isViewOnly={props.isViewOnly}
             onViewOnlyAction={props.onViewOnlyAction}
           />

@@ -19,9 +19,9 @@ export function ClassEditor(props: EntityEditorProps) {
 }
 
 const classUsage: UsageSource = {
-  read: (pid, classIri, signal) =>
+  read: (copy, classIri, signal) =>
     apiClient.request("GET /api/ontology/classes/usage/{pid}", {
-      params: { pid },
+      copy,
       query: { classIri },
       signal,
     }),

@@ -1,3 +1,4 @@
+import type { OntologyCopy } from "../../core/ontologyCopy.ts"
 import type { AxiomEntry, RestrictionData } from "../../ontology/classItem.ts"
 import type { OpenPicker } from "../../pickers/pickerSources.ts"
 import type { AxiomEditKind } from "../AxiomRow.tsx"
@@ -6,7 +7,7 @@ import type { EntityEdits } from "../useEntityEdits.ts"
 
 /** The class about which somebody writes. */
 export interface WrittenClass {
-  readonly projectId: string
+  readonly copy: OntologyCopy
   readonly classIri: string
   readonly label: string
   readonly instances: readonly string[]

@@ -10,14 +10,14 @@ import { type ReadingRequest, readWhenReady } from "../readWhenReady.ts"
 
 /** The axioms of a class; in the inferred view with what the reasoner adds. */
 export async function loadClassDetails(subject: EntitySubject, signal: AbortSignal) {
-  const { projectId, iri: classIri, viewMode } = subject
+  const { copy, iri: classIri, viewMode } = subject
   const stated: ClassDetails = await readWhenReady(
     ({ query, ...request }) =>
       apiClient.request("GET /api/ontology/classes/details/{pid}", {
         ...request,
         query: { classIri, ...query, _: Date.now() },
       }),
-    projectId,
+    copy,
     signal,
   )
   const isComplete =
@@ -29,12 +29,12 @@ export async function loadClassDetails(subject: EntitySubject, signal: AbortSign
 }
 
 async function readInferredAxioms(
-  { projectId, iri: classIri, selectedReasoner }: EntitySubject,
+  { copy, iri: classIri, selectedReasoner }: EntitySubject,
   signal: AbortSignal,
 ): Promise<ClassDetails> {
   try {
     const inferred = await apiClient.request("GET /api/ontology/{pid}/reasoner/inferred-class-details", {
-      params: { pid: projectId },
+      copy,
       query: { classIri, reasonerType: normalizeReasonerType(selectedReasoner) },
       signal,
       timeout: isDesktopApp() ? 15_000 : 45_000,
@@ -60,7 +60,7 @@ async function readInferredAxioms(
 }
 
 export async function loadClassInstances(
-  { projectId, iri }: EntitySubject,
+  { copy, iri }: EntitySubject,
   signal: AbortSignal,
 ): Promise<readonly ClassInstanceEntry[]> {
   const ask = ({ query, ...request }: ReadingRequest) =>
@@ -68,5 +68,5 @@ export async function loadClassInstances(
       ...request,
       query: { classIri: iri, ...query },
     })
-  return listIn(await readWhenReady(ask, projectId, signal)) ?? []
+  return listIn(await readWhenReady(ask, copy, signal)) ?? []
 }

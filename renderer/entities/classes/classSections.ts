@@ -92,8 +92,8 @@ export const classSections: readonly ClassSection[] = [
     field: "instances",
     inferredField: "inferredInstances",
     rowName: "instance",
-    remove: ({ projectId, classIri, axiom }) =>
-      mutationService.applyMutations(projectId, [{ type: "removeClassAssertion", iri: axiom.id, classIri }]),
+    remove: ({ copy, classIri, axiom }) =>
+      mutationService.applyMutations(copy, [{ type: "removeClassAssertion", iri: axiom.id, classIri }]),
     write: writeInstance,
   },
   {
@@ -102,8 +102,8 @@ export const classSections: readonly ClassSection[] = [
     isAside: true,
     field: "hasKeyAxioms",
     rowName: "has key",
-    remove: ({ projectId, classIri, axiom }) =>
-      mutationService.applyMutations(projectId, [{ type: "deleteHasKey", iri: classIri, target: axiom.id }]),
+    remove: ({ copy, classIri, axiom }) =>
+      mutationService.applyMutations(copy, [{ type: "deleteHasKey", iri: classIri, target: axiom.id }]),
     write: writeKey,
   },
   {
@@ -124,8 +124,8 @@ export const classSections: readonly ClassSection[] = [
     field: "disjointUnionAxioms",
     marksConflicts: true,
     rowName: "disjoint union",
-    remove: ({ projectId, classIri, axiom }) =>
-      mutationService.applyMutations(projectId, [
+    remove: ({ copy, classIri, axiom }) =>
+      mutationService.applyMutations(copy, [
         { type: "deleteDisjointUnion", iri: classIri, target: axiom.id },
       ]),
     write: writeDisjointUnion,

@@ -1,20 +1,13 @@
-/** What the axioms in conflict name, for every unsatisfiable class that was looked at since the last edit; of one project at a time. */
+import { type OntologyCopy, unknownCopy } from "../../core/ontologyCopy.ts"
+
+/** What the axioms in conflict name, for every unsatisfiable class that was looked at since the last edit; in one copy at a time. */
 const found = new Map<string, ReadonlySet<string>>()
-let foundFor = ""
+let foundFor = unknownCopy
 
-export function conflictIriCacheKey(
-  reasoner: string,
-  classIri: string,
-  isDraft: boolean,
-  userId: string | undefined,
-): string {
-  return [reasoner, isDraft ? `draft:${userId ?? ""}` : "published", classIri].join("::")
-}
-
-/** The project's conflicts; those of another project are forgotten. */
-export function conflictIriCache(projectId: string): Map<string, ReadonlySet<string>> {
-  if (projectId !== foundFor) found.clear()
-  foundFor = projectId
+/** What was found in a copy; that of another one is forgotten. */
+export function conflictIriCache(copy: OntologyCopy): Map<string, ReadonlySet<string>> {
+  if (copy !== foundFor) found.clear()
+  foundFor = copy
   return found
 }
 

@@ -1,4 +1,5 @@
 import type { MutationOp } from "../../../protocol/mutations.ts"
+import type { OntologyCopy } from "../../core/ontologyCopy.ts"
 import { mutationService } from "../../editing/mutationService.ts"
 import {
   type AxiomEntry,
@@ -9,14 +10,14 @@ import {
 
 /** A row of the class editor, with the class whose axiom it shows. */
 export interface ClassRow {
-  readonly projectId: string
+  readonly copy: OntologyCopy
   readonly classIri: string
   readonly axiom: AxiomEntry
   readonly dataProperties: readonly { readonly id: string }[]
 }
 
 export function handleDeleteAxiom(relation: ClassAxiomType, row: ClassRow): Promise<void> {
-  return mutationService.applyMutations(row.projectId, [deletionOf(relation, row)])
+  return mutationService.applyMutations(row.copy, [deletionOf(relation, row)])
 }
 
 function deletionOf(
@@ -51,8 +52,8 @@ export function deleteAncestorCondition(row: ClassRow): Promise<void> {
 }
 
 /** Deletes a general class axiom, or a condition that no single restriction states. */
-export function handleDeleteGca({ projectId, classIri, axiom }: ClassRow): Promise<void> {
-  return mutationService.applyMutations(projectId, [
+export function handleDeleteGca({ copy, classIri, axiom }: ClassRow): Promise<void> {
+  return mutationService.applyMutations(copy, [
     { type: "deleteAxiom", iri: axiom.id, ancestorIri: classIri, value: axiom.definition },
   ])
 }

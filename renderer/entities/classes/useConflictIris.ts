@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react"
 import { apiClient } from "../../core/apiClient.ts"
-import { draftParams } from "../../core/draftRequests.ts"
+import type { OntologyCopy } from "../../core/ontologyCopy.ts"
 import { isClassUnsatisfiable } from "../../editing/reasoning/reasonerSnapshots.ts"
-import { conflictIriCache, conflictIriCacheKey } from "./conflictIriCache.ts"
+import { conflictIriCache } from "./conflictIriCache.ts"
 
 interface ConflictInputs {
-  readonly projectId: string
+  readonly copy: OntologyCopy
   readonly classIri: string
   readonly isUnsatisfiable: boolean
   readonly selectedReasoner: string
@@ -17,7 +17,7 @@ const settleTime = 300
 
 /** The entities that make the class unsatisfiable; null for a class that can have instances. */
 export function useConflictIris(inputs: ConflictInputs): ReadonlySet<string> | null {
-  const { projectId, classIri, isUnsatisfiable, selectedReasoner, revision } = inputs
+  const { copy, classIri, isUnsatisfiable, selectedReasoner, revision } = inputs
   const [conflictIris, setConflictIris] = useState<ReadonlySet<string> | null>(null)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: an edit may solve the conflict or make one
@@ -34,7 +34,7 @@ export function useConflictIris(inputs: ConflictInputs): ReadonlySet<string> | n
       clearTimeout(timer)
       life.abort()
     }
-  }, [projectId, classIri, isUnsatisfiable, selectedReasoner, revision])
+  }, [copy, classIri, isUnsatisfiable, selectedReasoner, revision])
 
   return conflictIris
 }
@@ -43,18 +43,17 @@ async function loadConflictIris(
   inputs: ConflictInputs,
   signal: AbortSignal,
 ): Promise<ReadonlySet<string> | null> {
-  const { projectId, classIri, selectedReasoner } = inputs
+  const { copy, classIri, selectedReasoner } = inputs
   if (!(await isConflicting(inputs, signal))) return null
-  const cache = conflictIriCache(projectId)
-  const { draft, userId } = draftParams()
-  const key = conflictIriCacheKey(selectedReasoner, classIri, draft === "true", userId)
+  const cache = conflictIriCache(copy)
+  const key = `${selectedReasoner} ${classIri}`
   const known = cache.get(key)
   if (known) return known
 
   const { justifications } = await apiClient.request(
     "POST /plugin-service/api/reasoner/{pid}/explain-entailment",
     {
-      params: { pid: projectId },
+      copy,
       body: {
         entailmentType: "UNSATISFIABLE_CLASS",
         subjectIri: classIri,
@@ -68,18 +67,18 @@ async function loadConflictIris(
   const entities = axioms.filter(({ role }) => role === "CONFLICT").flatMap(({ entities }) => entities)
   const iris = new Set(entities.map(({ iri }) => iri))
   iris.delete(classIri)
-  conflictIriCache(projectId).set(key, iris)
+  conflictIriCache(copy).set(key, iris)
   return iris
 }
 
 async function isConflicting(inputs: ConflictInputs, signal: AbortSignal): Promise<boolean> {
-  const { projectId, classIri, isUnsatisfiable, selectedReasoner } = inputs
-  const isKnown = isUnsatisfiable || isClassUnsatisfiable(projectId, selectedReasoner, classIri)
+  const { copy, classIri, isUnsatisfiable, selectedReasoner } = inputs
+  const isKnown = isUnsatisfiable || isClassUnsatisfiable(copy, selectedReasoner, classIri)
   if (isKnown !== null) return isKnown
   try {
     const { unsatisfiableClasses } = await apiClient.request(
       "GET /api/ontology/{pid}/unsatisfiable-classes-quick",
-      { params: { pid: projectId }, signal },
+      { copy, signal },
     )
     return (unsatisfiableClasses ?? []).includes(classIri)
   } catch (error) {

@@ -1,6 +1,7 @@
 import type { ReactElement } from "react"
 import { beforeEach, expect, test } from "vitest"
 import type { MutationBatch, MutationOp } from "../../../protocol/mutations.ts"
+import { sharedCopy } from "../../core/ontologyCopy.ts"
 import { type AnsweredRequest, answerRequests } from "../../editor/model/testRequests.ts"
 import type { AxiomEntry, RestrictionData } from "../../ontology/classItem.ts"
 import type { PickerSources } from "../../pickers/pickerSources.ts"
@@ -23,7 +24,7 @@ const sources = {
 } as unknown as PickerSources
 
 const subject: WrittenClass = {
-  projectId: "p",
+  copy: sharedCopy("p"),
   classIri: x("Dish"),
   label: "Dish",
   instances: [x("lunch")],

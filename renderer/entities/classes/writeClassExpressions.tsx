@@ -53,7 +53,7 @@ interface StartValues {
 }
 
 function drawExpressionDialog(
-  { projectId, classIri, edit }: WrittenClass,
+  { copy, classIri, edit }: WrittenClass,
   axiomType: ClassAxiomKind,
   { title, text, tab, restriction, ...start }: StartValues,
 ): DrawDialog {
@@ -67,7 +67,7 @@ function drawExpressionDialog(
     if ([replaced?.id, text?.trim()].includes(expression)) return true
     // The server writes in one way what says the same.
     const answer = await apiClient.request("POST /api/ontology/{pid}/expression/parse", {
-      params: { pid: projectId },
+      copy,
       body: { expression },
     })
     return answer.success && answer.manchester === text
@@ -77,9 +77,9 @@ function drawExpressionDialog(
       if (replaced) {
         const before =
           restriction && typeof other !== "string" ? restrictionOperand(restriction) : replaced.id
-        await mutationService.replaceAxiom(projectId, classIri, axiomType, before, other)
+        await mutationService.replaceAxiom(copy, classIri, axiomType, before, other)
         replaced = undefined
-      } else await mutationService.addClassAxiom(projectId, classIri, axiomType, other)
+      } else await mutationService.addClassAxiom(copy, classIri, axiomType, other)
     })
 
   return (sources, onClose) => (
@@ -118,15 +118,15 @@ function nameOf({ classIri, label }: WrittenClass, classes: readonly ClassItem[]
 
 /** An axiom between two expressions, of which one names the class. */
 export const writeGeneralAxiom: WriteAxiom = (subject, edited) => {
-  const { projectId, edit } = subject
+  const { copy, edit } = subject
   const text = edited?.axiom.definition ?? ""
   const [, subClass = text, superClass = ""] = /^(.*?)\sSubClassOf\s(.*)$/is.exec(text) ?? []
   const handleGcaConfirm = (subClass: string, superClass: string) =>
-    edit(() => stateGeneralAxiom(projectId, subClass, superClass, edited?.axiom.id))
+    edit(() => stateGeneralAxiom(copy, subClass, superClass, edited?.axiom.id))
   return (sources, onClose) => (
     <GeneralClassAxiomDialog
       isOpen
-      projectId={projectId}
+      copy={copy}
       editMode={edited !== undefined}
       initialSubClass={edited ? subClass : ""}
       initialSuperClass={edited ? superClass : nameOf(subject, sources.classes.classHierarchy)}

@@ -11,8 +11,8 @@ import type { EditedRow, WriteAxiom, WrittenClass } from "./WriteAxiom.ts"
 import { writeRelation } from "./writeClassExpressions.tsx"
 
 /** Sends what a choice changes, to be undone in one step; a choice that changes nothing sends nothing. */
-async function send({ projectId, edit }: WrittenClass, ops: readonly MutationOp[]): Promise<void> {
-  if (ops.length > 0) await edit(() => mutationService.applyMutations(projectId, ops))
+async function send({ copy, edit }: WrittenClass, ops: readonly MutationOp[]): Promise<void> {
+  if (ops.length > 0) await edit(() => mutationService.applyMutations(copy, ops))
 }
 
 const idsOf = (items: readonly { readonly id: string }[]) => items.map(({ id }) => id)
@@ -101,13 +101,13 @@ function replaceList(
 }
 
 export const writeInstance: WriteAxiom = (subject, edited) => {
-  const { projectId, classIri, instances } = subject
+  const { copy, classIri, instances } = subject
   const old = edited?.axiom.id
   return (sources, onClose) => (
     <IndividualSelectorDialog
       isOpen
       individuals={sources.individuals}
-      projectId={projectId}
+      copy={copy}
       title={edited ? "Edit Instance" : "Add Instance"}
       classLabel={subject.label}
       excludeIndividualIds={instances.filter(id => id !== old)}
@@ -116,7 +116,7 @@ export const writeInstance: WriteAxiom = (subject, edited) => {
       onAddIndividual={(name, ownLabel) =>
         subject.edit(async () => {
           const { iri, label } = sources.nameEntity(name)
-          await mutationService.applyMutations(projectId, [
+          await mutationService.applyMutations(copy, [
             { type: "createIndividual", iri, label: ownLabel ?? label, classIri },
           ])
         })

@@ -3,8 +3,11 @@ import userEvent from "@testing-library/user-event"
 import { afterEach, expect, test, vi } from "vitest"
 import type { EntityWord } from "../../../protocol/entities.ts"
 import { apiClient } from "../../core/apiClient.ts"
+import { sharedCopy } from "../../core/ontologyCopy.ts"
 import { ExplainButton } from "./ExplainButton.tsx"
 import { linkJustificationText } from "./linkJustificationText.ts"
+
+const copy = sharedCopy("p")
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -25,7 +28,7 @@ async function openExplanation() {
         questions.push({ body, give: resolve as (answer: unknown) => void, fail: reject })
       }),
   )
-  render(<ExplainButton projectId="p" request={request} label="B" />)
+  render(<ExplainButton copy={copy} request={request} label="B" />)
   await userEvent.click(screen.getByRole("button", { name: "Explanation" }))
   return questions
 }

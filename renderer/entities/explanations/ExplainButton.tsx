@@ -1,12 +1,13 @@
 import { CircleQuestionMark } from "lucide-react"
 import type { EntailmentRequest } from "../../../protocol/routes/reasoning.ts"
+import type { OntologyCopy } from "../../core/ontologyCopy.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import type { Navigate } from "../ManchesterDefinition.tsx"
 import { ExplanationDialog } from "./ExplanationDialog.tsx"
 import { useExplainEntailment } from "./useExplainEntailment.ts"
 
 interface ExplainButtonProps {
-  readonly projectId: string | undefined
+  readonly copy: OntologyCopy | undefined
   /** The statement; without one there is no button. */
   readonly request: EntailmentRequest | undefined
   /** What the statement is called in the title. */
@@ -17,15 +18,15 @@ interface ExplainButtonProps {
 
 /** Tells why a statement follows. */
 export function ExplainButton({
-  projectId,
+  copy,
   request,
   label,
   tooltip = "Explain inference",
   onNavigate,
 }: ExplainButtonProps) {
-  const explain = useExplainEntailment(projectId, request)
+  const explain = useExplainEntailment(copy, request)
   const { setShowExplain, setExplainLimitAll, setExplainLimitValue } = explain
-  if (!projectId || !request) return null
+  if (!copy || !request) return null
   return (
     <>
       <IconButton

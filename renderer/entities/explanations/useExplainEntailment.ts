@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from "react"
 import type { EntailmentRequest, ExplainedEntailment } from "../../../protocol/routes/reasoning.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
+import type { OntologyCopy } from "../../core/ontologyCopy.ts"
 
 /** "laconic" leaves out the parts of axioms that play no role. */
 export type ExplainMode = "regular" | "laconic"
@@ -13,7 +14,7 @@ interface Explanation extends Partial<ExplainedEntailment> {
 }
 
 /** Asks why a statement holds: whenever the dialog opens, and again with each change of what it shall show. */
-export function useExplainEntailment(projectId: string | undefined, request: EntailmentRequest | undefined) {
+export function useExplainEntailment(copy: OntologyCopy | undefined, request: EntailmentRequest | undefined) {
   const [showExplain, setShowExplain] = useState(false)
   const [explainMode, setExplainMode] = useState<ExplainMode>("regular")
   const [explainLimitAll, setExplainLimitAll] = useState(false)
@@ -22,11 +23,11 @@ export function useExplainEntailment(projectId: string | undefined, request: Ent
   const [explanation, setExplanation] = useState<Explanation | null>({})
 
   const fetchExplainEntailment = useEffectEvent(async (maxJustifications: number, signal: AbortSignal) => {
-    if (!projectId || !request) return
+    if (!copy || !request) return
     setExplanation(null)
     const found = await apiClient
       .request("POST /plugin-service/api/reasoner/{pid}/explain-entailment", {
-        params: { pid: projectId },
+        copy,
         body: { ...request, mode: explainMode, maxJustifications },
         signal,
       })

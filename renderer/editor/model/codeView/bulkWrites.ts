@@ -1,5 +1,4 @@
 import { announceAppliedMutation } from "../../../core/committedChanges.ts"
-import { isDraftRequestMode } from "../../../core/draftRequests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
 /** What writes much of an ontology at once, past the page's own requests. */
@@ -15,11 +14,11 @@ interface BulkWriteGroup {
 export const bulkWriteGroup: ScreenGroup<BulkWriteGroup> = {
   operations: (set, get) => ({
     refreshAfterBulkWrite(reason) {
-      const { currentProjectId } = get()
+      const { currentProjectId, copy } = get()
       if (!currentProjectId) return
       // The class tree was perhaps read a moment ago, before this write.
       set({ lastClassRefreshAt: 0 })
-      announceAppliedMutation(currentProjectId, [{ type: reason }], undefined, isDraftRequestMode())
+      announceAppliedMutation(currentProjectId, [{ type: reason }], undefined, copy.isDraft)
     },
   }),
 }

@@ -32,7 +32,7 @@ async function openSource() {
     },
     addClassAsBob: () =>
       apiClient.request("POST /api/ontology/mutations/{pid}", {
-        params: { pid: model().currentProjectId ?? "" },
+        copy: model().copy,
         body: {
           ops: [{ type: "createClass", iri: "http://x.org/w#Perry", label: "" }],
           userId: "b",
@@ -62,7 +62,7 @@ test("a citation stands in every format, until its insertion is taken back", asy
   expect(text()).not.toContain("urn:citation:B2")
   const read = () =>
     apiClient.request("GET /api/ontology/{pid}/content", {
-      params: { pid: model().currentProjectId ?? "" },
+      copy: model().copy,
       query: { format: "rdfxml" },
     })
   await expect.poll(async () => JSON.stringify(await read())).not.toContain("urn:citation:")

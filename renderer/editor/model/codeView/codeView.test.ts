@@ -2,11 +2,11 @@ import { IDBFactory } from "fake-indexeddb"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { SourceText } from "../../../codeView/SourceText.ts"
 import { publishCommittedChange } from "../../../core/committedChanges.ts"
-import { setRealTimeSync } from "../../../core/editMode.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { forgetUnsavedTexts } from "../../../core/unsavedTexts.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startScreen } from "../startScreen.ts"
+import { showOntology } from "../testOntology.ts"
 import { type AnsweredRequest, answerRequests } from "../testRequests.ts"
 
 type Answers = Parameters<typeof answerRequests>[0]
@@ -24,7 +24,7 @@ function codeView(answers: Answers = {}) {
     ...answers,
   })
   const store = createEditorScreenStore()
-  store.getState().setCurrentProjectId("p")
+  showOntology(store, "p")
   const end = startScreen(store)
   onTestFinished(() => {
     // Unsaved text would be kept for the next test.
@@ -130,10 +130,10 @@ test("typed text outlives edits elsewhere and visits to other ontologies, and ne
   changeElsewhere()
   type("<mine/>")
   await expect.poll(() => store.getState().codeViewStale).toBe(true)
-  store.getState().setCurrentProjectId("q")
+  showOntology(store, "q")
   await until("q rdfxml 3.")
   expect(store.getState().hasUnsavedCodeViewChanges).toBe(false)
-  store.getState().setCurrentProjectId("p")
+  showOntology(store, "p")
   await until("<mine/>")
   expect(store.getState().hasUnsavedCodeViewChanges).toBe(true)
   const asksOnLeaving = () => !window.dispatchEvent(new Event("beforeunload", { cancelable: true }))
@@ -263,13 +263,9 @@ test("a text that was not saved is not written into the other copy, to which the
 })
 
 /** Edits go there until the test ends. */
-function workIn(syncMode: "public" | "private") {
-  setRealTimeSync(syncMode === "public")
-  onTestFinished(() => {
-    setRealTimeSync(true)
-    forgetUnsavedTexts()
-  })
-  return { syncMode }
+function workIn(syncMode: "public" | "private", projectId = "p") {
+  onTestFinished(forgetUnsavedTexts)
+  return { copy: { projectId, isDraft: syncMode === "private" } }
 }
 
 test("text that must go into a draft goes there with its author, and never over what is typed there already", async () => {
@@ -325,12 +321,12 @@ test("text that was typed while its file was still being opened comes along into
     "POST /api/ontology/q/code-view-save": () => ({ success: true, sourceVersion: 2 }),
   })
   await until("p rdfxml 1.")
-  store.getState().setCurrentProjectId("q")
+  showOntology(store, "q")
   store.setState({ fileLoadInFlight: true })
   void store.getState().fetchCodeViewContent("turtle")
   await until("q turtle 1.")
   type("<mine/>.")
-  store.setState({ ...workIn("private"), fileLoadInFlight: false })
+  store.setState({ ...workIn("private", "q"), fileLoadInFlight: false })
   await null
   expect(await store.getState().saveCodeView()).toBe(true)
 })
@@ -342,10 +338,10 @@ test("typed text of a draft comes back to whoever turns to it while that of ever
   store.setState(workIn("private"))
   await until("p rdfxml 1.")
   type("<draft/>")
-  store.getState().setCurrentProjectId("q")
-  store.setState(workIn("public"))
+  showOntology(store, "q")
+  store.setState(workIn("public", "q"))
   await until("q rdfxml 1.")
-  store.getState().setCurrentProjectId("p")
+  showOntology(store, "p")
   await null
   store.setState(workIn("private"))
   await until("<draft/>")
@@ -361,11 +357,11 @@ test("a text that was saved after its user had left it is not unsaved when they 
   type("<mine/>")
   const saved = store.getState().saveCodeView()
   await expect.poll(() => saves()).toHaveLength(1)
-  store.getState().setCurrentProjectId("q")
+  showOntology(store, "q")
   await until("q rdfxml 1.")
   answer({ success: true, sourceVersion: 2 })
   expect(await saved).toBe(true)
-  store.getState().setCurrentProjectId("p")
+  showOntology(store, "p")
   await until("p rdfxml 1.")
 })
 
@@ -469,7 +465,7 @@ test("an answer for an ontology that was left opens nothing", async () => {
   const saved = store.getState().saveCodeView()
   await expect.poll(() => store.getState().preSaveIssues).toEqual([])
   await new Promise(resolve => setTimeout(resolve))
-  store.getState().setCurrentProjectId("q")
+  showOntology(store, "q")
   refuse(Object.assign(new Error("refused"), { status: 409 }))
   expect(await saved).toBe(false)
   expect(store.getState().dialogs.sourceNotSaved).toBeUndefined()

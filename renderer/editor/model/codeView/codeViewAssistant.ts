@@ -89,6 +89,7 @@ export const codeViewAssistantGroup: ScreenGroup<CodeViewAssistantGroup> = {
     {
       reads: model => [
         model.currentProjectId,
+        model.copy,
         model.activeFileName,
         model.askAiPanelOpen,
         model.codeViewSelection,
@@ -97,6 +98,7 @@ export const codeViewAssistantGroup: ScreenGroup<CodeViewAssistantGroup> = {
       run(model, store) {
         tellAssistant({
           projectId: model.currentProjectId,
+          isDraft: model.copy.isDraft,
           documentPath: model.activeFileName,
           isPanelOpen: model.askAiPanelOpen,
           editorSelection: editorSelection(model),

@@ -105,6 +105,7 @@ export const codeViewCitationGroup: ScreenGroup<CodeViewCitationGroup> = {
         type: "removeCitationFromGraphDB",
         citationUri: `urn:citation:${key}`,
         projectId: request.projectId,
+        draft: request.copy.isDraft,
       })
       notificationService.success("Citation Removed", "Successfully removed citation from all formats")
       request.set({ citationRemovalMode: false })
@@ -140,7 +141,7 @@ export const codeViewCitationGroup: ScreenGroup<CodeViewCitationGroup> = {
         const tellServer = (body: Omit<CachedSource, "format">) =>
           apiClient
             .request("POST /api/ontology/{pid}/code-view-cache", {
-              params: { pid: request.projectId },
+              copy: request.copy,
               body: { ...body, format },
             })
             .then(

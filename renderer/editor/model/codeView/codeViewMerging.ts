@@ -36,7 +36,7 @@ export const codeViewMergingGroup: ScreenGroup<CodeViewMergingGroup> = {
       try {
         const answer = await request.answer(
           apiClient.request("GET /api/ontology/{pid}/content", {
-            params: { pid: request.projectId },
+            copy: request.copy,
             query: { format, forceRefresh: "false" },
             signal: request.signal,
           }),

@@ -10,7 +10,6 @@ import type { LintIssue } from "../../../codeView/linter/checkDeclaredIris.ts"
 import { lintOntologyText } from "../../../codeView/linter/ontologyLinter.ts"
 import type { SourceText } from "../../../codeView/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
-import { isDraftRequestMode } from "../../../core/draftRequests.ts"
 import { FailureNotice } from "../../../core/FailureNotice.ts"
 import { resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
@@ -122,9 +121,9 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
       const { userId } = resolveUserIdentity(user?.userId, user?.username)
       // Whoever leaves the ontology has not taken the save back.
       const answer = await apiClient.request("POST /api/ontology/{pid}/code-view-save", {
-        params: { pid: request.projectId },
         // The text goes to the copy that it was read from.
-        query: { userId, username: user?.username || "Anonymous", draft: isCodeViewDraft },
+        copy: { ...request.copy, isDraft: isCodeViewDraft },
+        query: { userId, username: user?.username || "Anonymous" },
         body: {
           content: source.text,
           format,
@@ -138,7 +137,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
       if (get().codeViewHistory !== codeViewHistory) void forgetSavedSource(model, source)
       if (!request.isCurrent()) return true
       lastSaved = source
-      firePageEvent("ontologyChangesSaved", { projectId: request.projectId, draft: isDraftRequestMode() })
+      firePageEvent("ontologyChangesSaved", { projectId: request.projectId, draft: isCodeViewDraft })
       const answered = readField(answer, "sourceVersion")
       const version = answered == null ? codeViewSourceVersion : Number(answered)
       lastVersion = version
@@ -198,7 +197,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
       const answer = await request
         .answer(
           apiClient.request("GET /api/ontology/{pid}/unsatisfiable-classes-quick", {
-            params: { pid: request.projectId },
+            copy: request.copy,
             query: { userId },
           }),
         )
@@ -222,10 +221,10 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
 
     return {
       async isCodeViewBaseLatest() {
-        if (get().isCodeViewDraft !== isDraftRequestMode()) return false
+        if (get().isCodeViewDraft !== get().copy.isDraft) return false
         const request = get().startRequest()
         const asked = apiClient.request("GET /api/ontology/{pid}/content", {
-          params: { pid: request.projectId },
+          copy: request.copy,
           query: { format: get().codeViewFormat, forceRefresh: "false" },
           signal: request.signal,
         })
@@ -255,7 +254,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
         lastSave = lastSave.then(async () => {
           if (!request.isCurrent() || get().isCodeViewDraft !== isCodeViewDraft) return false
           // The user has turned to the draft, and the text is on its way there.
-          if (isCodeViewDraft !== isDraftRequestMode()) return false
+          if (isCodeViewDraft !== get().copy.isDraft) return false
           if (source === lastSaved && !get().hasUnsavedCodeViewChanges) return true
           // The user has discarded this text for another one while it waited, or put it together with a later one.
           if (get().codeViewHistory !== codeViewHistory) return false

@@ -15,9 +15,9 @@ import { apiClient } from "../../../core/apiClient.ts"
 import { localStore } from "../../../core/browserStorage.ts"
 import { subscribeCommittedChanges } from "../../../core/committedChanges.ts"
 import { ensureDesktopFusekiSync } from "../../../core/desktop/desktopFastPaths.ts"
-import { isDraftRequestMode } from "../../../core/draftRequests.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import { isCopyKnown } from "../access.ts"
 import type { EditorScreenStore } from "../createEditorScreenStore.ts"
 import { isFileOpenInProgress } from "../files/isFileOpenInProgress.ts"
 import type { ScreenRequest } from "../requests.ts"
@@ -158,7 +158,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
         codeViewBase: base === undefined ? source : new SourceText(base),
         ...(!isShown && !isSameVersion && { codeViewHistory: new EditHistory() }),
         ...(!isShown && { codeViewSyntaxError: null, preSaveIssues: warningsIn(source, model) }),
-        isCodeViewDraft: isDraftRequestMode(),
+        isCodeViewDraft: request.copy.isDraft,
         codeViewStale: model.codeViewChangedAt > request.startedAt,
         isCodeViewAsTyped: false,
         hasUnsavedCodeViewChanges: isUnsaved,
@@ -168,7 +168,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
 
     /** Shows the first page of a text that is too large; tells whether it did. */
     async function showFirstPage(request: ScreenRequest, format: CodeFormat): Promise<boolean> {
-      const asked = fetchContentPage(request.projectId, format, 0, request.signal)
+      const asked = fetchContentPage(request.copy, format, 0, request.signal)
       const answer = await request.answer(asked).catch(error => {
         console.warn("[Dashboard] content-page probe unavailable, using full content path:", error)
         return null
@@ -189,7 +189,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
       const read = (forceRefresh: "true" | "false") =>
         request.answer(
           apiClient.request("GET /api/ontology/{pid}/content", {
-            params: { pid: request.projectId },
+            copy: request.copy,
             query: { format, forceRefresh },
             signal: request.signal,
           }),
@@ -269,7 +269,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
         const request = startLoad(background)
         try {
           const answer = await request.answer(
-            fetchContentPage(request.projectId, codeViewFormat, start, request.signal),
+            fetchContentPage(request.copy, codeViewFormat, start, request.signal),
           )
           if (answer && !answer.success) throw new Error(answer.error)
           if (answer)
@@ -347,14 +347,14 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
     },
     {
       // Another version of the ontology: the text is not its source.
-      reads: model => [model.syncMode],
+      reads: model => [model.copy],
       run(model, store) {
         if (!model.codeViewContent) store.setState({ isKeptSourceRead: false })
-        else if (model.isCodeViewDraft !== isDraftRequestMode()) {
+        else if (model.isCodeViewDraft !== model.copy.isDraft) {
           model.cancelRequest("codeView")
           // What they ask about would be written into the other version.
           for (const name of ["confirm", "sourceNotSaved", "compareSources"] as const) model.closeDialog(name)
-          if (isDraftRequestMode() && model.hasUnsavedCodeViewChanges)
+          if (model.copy.isDraft && model.hasUnsavedCodeViewChanges)
             // It looks itself for what the draft has kept.
             store.setState({ codeViewArrival: takeIntoDraft(model, store), isKeptSourceRead: true })
           else store.setState({ ...noText(), preSaveIssues: [] })
@@ -364,12 +364,12 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
     {
       reads: model => [
         model.currentProjectId,
-        model.syncMode,
+        model.copy,
         model.isKeptSourceRead,
         isFileOpenInProgress(model),
       ],
       run(model, store) {
-        if (!model.currentProjectId || model.isKeptSourceRead || isFileOpenInProgress(model)) return
+        if (!isCopyKnown(model) || model.isKeptSourceRead || isFileOpenInProgress(model)) return
         const request = model.startRequest({ name: "keptSource" })
         void readKeptSource(model).then(kept => {
           if (!request.set({ isKeptSourceRead: true }) || !kept || store.getState().hasUnsavedCodeViewChanges)
@@ -411,7 +411,7 @@ export const codeViewTextGroup: ScreenGroup<CodeViewTextGroup> = {
 async function takeIntoDraft(model: EditorScreenModel, store: EditorScreenStore): Promise<void> {
   const request = model.startRequest({ name: "keptSource" })
   const kept = await readKeptSource(model)
-  if (!request.isCurrent() || !isDraftRequestMode()) return
+  if (!request.isCurrent() || !store.getState().copy.isDraft) return
   if (kept) {
     request.set({ ...noText(), preSaveIssues: [] })
     notificationService.info(

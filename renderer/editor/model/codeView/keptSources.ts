@@ -1,6 +1,5 @@
 import { EditHistory, editBetween, type TextEdit } from "../../../codeView/EditHistory.ts"
 import { SourceText } from "../../../codeView/SourceText.ts"
-import { isDraftRequestMode } from "../../../core/draftRequests.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { dropUnsavedText, keepUnsavedText, keyInTab, readUnsavedText } from "../../../core/unsavedTexts.ts"
 import type { ScreenEffect } from "../effects.ts"
@@ -38,7 +37,7 @@ function keepSource(model: EditorScreenModel): void {
 
 /** The text that was typed into the open ontology's source and never saved. */
 export async function readKeptSource(model: EditorScreenModel): Promise<Partial<EditorScreenModel> | null> {
-  const isCodeViewDraft = isDraftRequestMode()
+  const isCodeViewDraft = model.copy.isDraft
   // Only `keepSource` writes there.
   const kept = (await readUnsavedText(keyOf(model, isCodeViewDraft))) as KeptSource | undefined
   if (!kept) return null

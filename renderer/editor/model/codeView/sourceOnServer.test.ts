@@ -2,6 +2,7 @@ import { expect, test } from "vitest"
 import type { TextEdit } from "../../../codeView/EditHistory.ts"
 import { SourceText } from "../../../codeView/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
+import { sharedCopy } from "../../../core/ontologyCopy.ts"
 import { editorCommands } from "../commands.ts"
 import { createProject, showScreen, startOwnServer, storeFile } from "../testScreen.ts"
 
@@ -38,7 +39,7 @@ test("what was deleted and changed before a save stays so when others' edits com
   const pid = model().currentProjectId ?? ""
   const addAsBob = (name: string) =>
     apiClient.request("POST /api/ontology/mutations/{pid}", {
-      params: { pid },
+      copy: sharedCopy(pid),
       body: {
         ops: [{ type: "createClass", iri: `http://x.org/w#${name}`, label: "" }],
         userId: "b",
@@ -78,6 +79,6 @@ test("what was deleted and changed before a save stays so when others' edits com
   await merge(() => addAsBob("Sake"))
   expect(model().codeViewStale).toBe(true)
   // What was taken back again leaves nothing to lose.
-  await apiClient.request("POST /api/ontology/{pid}/undo", { params: { pid }, body: {} })
+  await apiClient.request("POST /api/ontology/{pid}/undo", { copy: sharedCopy(pid), body: {} })
   expect(await model().saveCodeView()).toBe(true)
 })

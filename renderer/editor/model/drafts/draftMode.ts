@@ -2,14 +2,10 @@ import { firePageEvent, onPageEvent, type PullRequestReference } from "../../../
 import type { DraftPullRequest } from "../../../../protocol/routes/pullRequests.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
-import { announceUnknownChanges } from "../../../core/committedChanges.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { preferencesService, type SyncMode } from "../../../core/preferencesService.ts"
 import { draftTrackingService } from "../../../editing/drafts/draftTrackingService.ts"
-import { mutationService } from "../../../editing/mutationService.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
-import { storeSyncMode } from "./syncMode.ts"
 
 interface DraftModeGroup {
   readonly operations: {
@@ -30,28 +26,17 @@ interface DraftModeGroup {
 
 export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
   operations: (set, get) => {
-    function chooseMode(projectId: string, syncMode: SyncMode): void {
-      mutationService.setRealTimeSync(syncMode === "public")
-      set({ syncMode })
-      storeSyncMode(projectId, syncMode)
-      preferencesService.saveSyncMode(projectId, syncMode)
-      // The draft may differ from the shared ontology anywhere.
-      announceUnknownChanges(projectId, syncMode === "private")
-      get().followEdit()
-    }
-
     async function goPrivate(): Promise<void> {
       const { currentProjectId: projectId } = get()
       set({ accessNotice: null })
       if (!projectId) return
       await get().ensureDraftCopy(projectId, currentUserId(get()), () => {
         if (get().currentProjectId !== projectId) return
-        chooseMode(projectId, "private")
+        get().chooseCopy({ projectId, isDraft: true })
         notificationService.info(
           "Draft Mode Active",
           "Editing your private draft — changes won't affect others until you publish.",
         )
-        void get().updateDraftCount()
       })
     }
 
@@ -59,10 +44,9 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
       switchToDraftMode: goPrivate,
 
       async onToggleSyncMode() {
-        const { syncMode, currentProjectId: projectId } = get()
-        if (syncMode === "public") return goPrivate()
-        if (!projectId) return
-        chooseMode(projectId, "public")
+        const { copy } = get()
+        if (!copy.isDraft) return goPrivate()
+        get().chooseCopy({ ...copy, isDraft: false })
         notificationService.info(
           "Public View",
           "Your draft is preserved — toggle back to Draft Mode to resume editing.",
@@ -74,7 +58,7 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
         get().cancelRequest("draftCopy")
         set({ draftCopyPhase: "idle" })
         if (projectId && (draftCopyPhase === "failed" || draftCopyPhase === "import-blocked"))
-          chooseMode(projectId, "public")
+          get().chooseCopy({ projectId, isDraft: false })
       },
 
       async onToggleRequireDraftForMembers() {
@@ -103,8 +87,8 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
         const request = get().startRequest({ name: "discardDraft" })
         const { projectId } = request
         if (!projectId) return
-        const asked = apiClient.request("GET /api/ontology/{pid}/draft-prs", {
-          params: { pid: projectId },
+        const asked = apiClient.request("GET /api/ontology/{shared}/draft-prs", {
+          params: { shared: projectId },
           query: { status: "OPEN" },
           signal: request.signal,
         })
@@ -137,8 +121,8 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
     async function discard(projectId: string, withdrawn?: DraftPullRequest): Promise<void> {
       try {
         if (withdrawn)
-          await apiClient.request("POST /api/ontology/{pid}/draft-prs/{prId}/reject", {
-            params: { pid: projectId, prId: withdrawn.id },
+          await apiClient.request("POST /api/ontology/{shared}/draft-prs/{prId}/reject", {
+            params: { shared: projectId, prId: withdrawn.id },
             body: { reviewerId: currentUserId(get()), reviewNote: "Withdrawn by its author" },
           })
         const answer = await draftTrackingService.discardDrafts(projectId, currentUserId(get()))
@@ -157,13 +141,12 @@ export const draftModeGroup: ScreenGroup<DraftModeGroup> = {
       run({ currentProjectId: projectId }, store) {
         if (!projectId) return
         // The owner has turned public editing off while somebody edits.
-        mutationService.setPublicEditDisabledHandler(() => {
+        return onPageEvent("kelvarin:public-edit-disabled", () => {
           const { draftSettings, showDraftRequiredNotice } = store.getState()
           draftSettings?.setRequireDraftForMembers(true)
           showDraftRequiredNotice()
           void draftSettings?.loadDraftSettings(projectId, currentUserId(store.getState()))
         })
-        return () => mutationService.setPublicEditDisabledHandler(null)
       },
     },
     {

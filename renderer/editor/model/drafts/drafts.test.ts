@@ -2,13 +2,14 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { firePageEvent } from "../../../../protocol/pageEvents.ts"
 import { announceAppliedMutation } from "../../../core/committedChanges.ts"
 import { notificationService } from "../../../core/notificationService.ts"
-import { mutationService } from "../../../editing/mutationService.ts"
+import { sharedCopy, unknownCopy } from "../../../core/ontologyCopy.ts"
 import { discardDraftMessage } from "../../dialogs/DiscardDraft.tsx"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
 import { answerRequests } from "../testRequests.ts"
+import { copyInUseGroup } from "./copyInUse.ts"
+import { draftModeGroup } from "./draftMode.ts"
 import { pullStatusGroup } from "./pullStatus.ts"
-import { syncModeGroup } from "./syncMode.ts"
 import { unsavedChangesGroup } from "./unsavedChanges.ts"
 
 beforeEach(() => {
@@ -16,13 +17,15 @@ beforeEach(() => {
   for (const level of ["log", "warn", "error"] as const) vi.spyOn(console, level).mockImplementation(() => {})
 })
 afterEach(() => {
-  mutationService.setRealTimeSync(true)
   localStorage.clear()
   vi.useRealTimers()
   vi.restoreAllMocks()
 })
 
 const user = { userId: "u", username: "Ann", email: "ann@x.org", token: "", roles: [], isAdmin: false }
+
+const shared = sharedCopy("p")
+const draft = { projectId: "p", isDraft: true }
 
 /** An ontology in a browser, whose private copy reports these states one after the other. */
 function openOntology(...states: readonly string[]) {
@@ -34,62 +37,82 @@ function openOntology(...states: readonly string[]) {
   })
   const store = createEditorScreenStore({ user })
   store.getState().setCurrentProjectId("p")
+  store.setState({ copy: shared })
   return { store, requests }
 }
 
 test.each([
-  ["READY", "idle", "private"],
-  ["COPYING READY", "ready", "private"],
-  ["NOT_FOUND NOT_FOUND COPYING NOT_FOUND READY", "ready", "private"],
-  ["NOT_FOUND NOT_FOUND NOT_FOUND NOT_FOUND READY", "failed", "public"],
-  ["COPYING FAILED", "failed", "public"],
-])("a copy that reports %s", async (states, phase, syncMode) => {
+  ["READY", "idle", draft],
+  ["COPYING READY", "ready", draft],
+  ["NOT_FOUND NOT_FOUND COPYING NOT_FOUND READY", "ready", draft],
+  ["NOT_FOUND NOT_FOUND NOT_FOUND NOT_FOUND READY", "failed", shared],
+  ["COPYING FAILED", "failed", shared],
+])("a copy that reports %s", async (states, phase, copy) => {
   const { store } = openOntology(...states.split(" "))
   void store.getState().switchToDraftMode()
   await vi.advanceTimersByTimeAsync(2000 * (states.split(" ").length - 1) + 10)
-  expect(store.getState()).toMatchObject({ draftCopyPhase: phase, syncMode })
+  expect(store.getState()).toMatchObject({ draftCopyPhase: phase, copy })
 })
 
-test("public editing stays shut until the copy is there, and another ontology keeps its mode", async () => {
+test("whoever waits for a private copy and opens another ontology meanwhile is not taken into a draft there", async () => {
   const { store } = openOntology("COPYING", "COPYING", "READY")
-  store.setState({ userProjectRole: "DRAFT_EDITOR" })
-  onTestFinished(startEffects(store, syncModeGroup.effects ?? []))
   void store.getState().switchToDraftMode()
   await vi.advanceTimersByTimeAsync(2000)
-  await expect(mutationService.deleteClasses("p", ["http://x.org/a"])).rejects.toThrow("Draft Mode")
-  expect(store.getState().accessNotice).toBe("draftRequired")
-
   store.getState().setCurrentProjectId("q")
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(store.getState().syncMode).toBe("public")
-  expect(mutationService.isPrivateEditMode()).toBe(false)
+  expect(store.getState().copy).toBe(unknownCopy)
+})
+
+test("an edit that is refused because it needs a draft offers one", () => {
+  const { store } = openOntology("READY")
+  onTestFinished(startEffects(store, draftModeGroup.effects ?? []))
+  firePageEvent("kelvarin:public-edit-disabled")
+  expect(store.getState().accessNotice).toBe("draftRequired")
 })
 
 test("a draft that was begun on another computer goes on here, until the user decides otherwise", async () => {
   const { store } = openOntology("READY")
+  let tell = (_: object) => {}
   answerRequests({
-    "GET /api/preferences/p": () => ({ syncMode: "private" }),
+    "GET /api/preferences/p": () => new Promise(resolve => (tell = resolve)),
     "PUT /api/preferences/p": () => ({}),
     "GET /api/ontology/p": () => ({}),
   })
-  const { followPreferredMode, startRequest, onToggleSyncMode } = store.getState()
-  await followPreferredMode(startRequest())
-  expect([store.getState().syncMode, mutationService.isPrivateEditMode()]).toEqual(["private", true])
+  const { findCopy, startRequest, onToggleSyncMode } = store.getState()
+  const openAnew = () => {
+    store.setState({ copy: unknownCopy })
+    return findCopy(startRequest())
+  }
+  const found = openAnew()
+  await vi.advanceTimersByTimeAsync(1500)
+  // Until the server has told it, nothing can be edited.
+  expect(store.getState().copy).toBe(unknownCopy)
+  tell({ syncMode: "private" })
+  await found
+  expect(store.getState().copy).toEqual(draft)
   await onToggleSyncMode()
-  await followPreferredMode(startRequest())
-  expect(store.getState().syncMode).toBe("public")
+  await openAnew()
+  expect(store.getState().copy).toEqual(shared)
+})
+
+test("where a user has worked is not guessed when the server does not answer", async () => {
+  const { store } = openOntology("READY")
+  store.setState({ copy: unknownCopy })
+  answerRequests({ "GET /api/preferences/p": () => Promise.reject(new Error("Busy")) })
+  await expect(store.getState().findCopy(store.getState().startRequest())).rejects.toThrow()
+  expect(store.getState().copy).toBe(unknownCopy)
 })
 
 test("whoever may only read now sees what everybody sees, and finds the draft again with a new role", async () => {
   const { store } = openOntology("READY")
   await store.getState().switchToDraftMode()
-  onTestFinished(startEffects(store, syncModeGroup.effects ?? []))
+  onTestFinished(startEffects(store, copyInUseGroup.effects ?? []))
   store.setState({ userProjectRole: "VIEWER" })
   await vi.advanceTimersByTimeAsync(0)
-  expect([store.getState().syncMode, mutationService.isPrivateEditMode()]).toEqual(["public", false])
-  store.setState({ userProjectRole: "DRAFT_EDITOR" })
-  store.getState().restoreSyncMode("p")
-  expect(store.getState().syncMode).toBe("private")
+  expect(store.getState().copy).toEqual(shared)
+  store.setState({ userProjectRole: "DRAFT_EDITOR", copy: unknownCopy })
+  await store.getState().findCopy(store.getState().startRequest())
+  expect(store.getState().copy).toEqual(draft)
 })
 
 test("many public edits cause one question, and one more when a draft may have been published", async () => {
@@ -99,7 +122,7 @@ test("many public edits cause one question, and one more when a draft may have b
     "GET /api/ontology/p/drafts/stats": () => ({ unappliedDrafts: 0 }),
     "GET /api/ontology/p/draft-prs": () => ({ openCount: 0 }),
   })
-  store.setState({ syncMode: "private", draftCount: 2, openPrCount: 1 })
+  store.setState({ copy: draft, draftCount: 2, openPrCount: 1 })
   onTestFinished(startEffects(store, pullStatusGroup.effects ?? []))
   await vi.advanceTimersByTimeAsync(10)
   store.setState({ isPullPending: false })
@@ -128,6 +151,7 @@ test("an edit that comes while the draft is published stays unsaved", async () =
   const success = vi.spyOn(notificationService, "success").mockImplementation(() => {})
   const store = createEditorScreenStore({ user })
   store.getState().setCurrentProjectId("p")
+  store.setState({ copy: draft })
   store.setState({ hasUnsavedChanges: true, draftCount: 2 })
   const saved = store.getState().handleSave()
   publish()
@@ -138,7 +162,6 @@ test("an edit that comes while the draft is published stays unsaved", async () =
 })
 
 test("a count that was asked for before an edit does not call that saved", async () => {
-  mutationService.setRealTimeSync(false)
   let count = () => {}
   answerRequests({
     "GET /api/ontology/p/drafts/stats": () =>
@@ -148,6 +171,7 @@ test("a count that was asked for before an edit does not call that saved", async
   })
   const store = createEditorScreenStore({ user })
   store.getState().setCurrentProjectId("p")
+  store.setState({ copy: draft })
   const edit = () => store.getState().markAsUnsaved()
   edit()
   const counted = store.getState().updateDraftCount()
@@ -158,7 +182,6 @@ test("a count that was asked for before an edit does not call that saved", async
 })
 
 test("answers from before a pull or a new request change neither the conflicts nor the number of requests", async () => {
-  mutationService.setRealTimeSync(false)
   const answers: (() => void)[] = []
   const late = (answer: object) => new Promise(resolve => answers.push(() => resolve(answer)))
   answerRequests({
@@ -169,6 +192,7 @@ test("answers from before a pull or a new request change neither the conflicts n
   })
   const store = createEditorScreenStore({ user })
   store.getState().setCurrentProjectId("p")
+  store.setState({ copy: draft })
   onTestFinished(startEffects(store, unsavedChangesGroup.effects ?? []))
   store.getState().markAsUnsaved()
   await vi.advanceTimersByTimeAsync(3000)
@@ -198,6 +222,7 @@ test("a save that is asked for during another one takes place after it, also whe
   })
   const store = createEditorScreenStore({ user })
   store.getState().setCurrentProjectId("p")
+  store.setState({ copy: draft })
   store.setState({ hasUnsavedChanges: true, draftCount: 1 })
   const all = Promise.all([1, 2, 3, 4].map(() => store.getState().handleSave()))
   for (const count of [1, 2, 3]) {
@@ -226,6 +251,7 @@ test.each([
   })
   const store = createEditorScreenStore({ user })
   store.getState().setCurrentProjectId("p")
+  store.setState({ copy: draft })
   await store.getState().handleSave()
   expect(store.getState().dialogs.publishConflicts).toMatchObject({
     title,

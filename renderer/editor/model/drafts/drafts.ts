@@ -114,8 +114,8 @@ export const draftGroup: ScreenGroup<DraftGroup> = {
       if (!request.projectId) return
       // A missing badge hides nothing: the dialog asks again.
       const answer = await apiClient
-        .request("GET /api/ontology/{pid}/draft-prs", {
-          params: { pid: request.projectId },
+        .request("GET /api/ontology/{shared}/draft-prs", {
+          params: { shared: request.projectId },
           query: { status: "OPEN" },
           signal: request.signal,
         })

@@ -1,5 +1,4 @@
 import { expect, onTestFinished, test, vi } from "vitest"
-import { mutationService } from "../../../editing/mutationService.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
 import { leavingGroup } from "./leaving.ts"
@@ -30,10 +29,9 @@ test("after many edits and savings, Back asks once and Leave leaves at once", as
 })
 
 test("whoever leaves right after the first edit is asked", () => {
-  mutationService.setRealTimeSync(false)
   const onBackToProjects = vi.fn()
   const store = createEditorScreenStore()
-  store.setState({ currentProjectId: "p", onBackToProjects })
+  store.setState({ currentProjectId: "p", copy: { projectId: "p", isDraft: true }, onBackToProjects })
   store.getState().markAsUnsaved()
   store.getState().handleBackToProjects()
   expect(store.getState().dialogs.leave).toBeDefined()

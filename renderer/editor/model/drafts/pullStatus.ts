@@ -1,7 +1,6 @@
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
 import type { RemoteEditMessage } from "../../../../protocol/records.ts"
 import { apiClient } from "../../../core/apiClient.ts"
-import { draftMode } from "../access.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 
@@ -23,11 +22,11 @@ export const pullStatusGroup: ScreenGroup<PullStatusGroup> = {
     async refreshPullStatus() {
       const request = get().startRequest({ name: "pullStatus" })
       const { projectId: pid, signal } = request
-      if (!pid || !draftMode(get())) return
+      if (!pid || !get().copy.isDraft) return
       // The mark stays as it is until the server can tell.
       const answer = await apiClient
-        .request("GET /api/ontology/{pid}/draft/pull-status", {
-          params: { pid },
+        .request("GET /api/ontology/{shared}/draft/pull-status", {
+          params: { shared: pid },
           query: { userId: currentUserId(get()) },
           signal,
         })
@@ -37,10 +36,10 @@ export const pullStatusGroup: ScreenGroup<PullStatusGroup> = {
   }),
   effects: [
     {
-      reads: model => [model.currentProjectId, draftMode(model)],
+      reads: model => [model.currentProjectId, model.copy.isDraft],
       run(model, store) {
         store.setState({ isPullPending: false })
-        if (!model.currentProjectId || !draftMode(model)) return
+        if (!model.currentProjectId || !model.copy.isDraft) return
         const refresh = () => void model.refreshPullStatus()
         refresh()
         let isWaiting = false

@@ -85,8 +85,8 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       }
       const actions =
         merge && resolutions && Object.entries(resolutions).map(([iri, action]) => [iri, { action }])
-      const answer = await apiClient.request("POST /api/ontology/save/{pid}", {
-        params: { pid: projectId },
+      const answer = await apiClient.request("POST /api/ontology/save/{shared}", {
+        params: { shared: projectId },
         query,
         ...(actions && { body: Object.fromEntries(actions) }),
         edit: [{ type: "draftPublish" }],

@@ -1,14 +1,13 @@
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
 import { localStore } from "../../../core/browserStorage.ts"
 import { subscribeCommittedChanges } from "../../../core/committedChanges.ts"
-import { isPublicEditing } from "../../../core/draftRequests.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { userScopedKey } from "../../../core/session/sessionCleanup.ts"
 import { draftTrackingService } from "../../../editing/drafts/draftTrackingService.ts"
 import { isExchange } from "../../../editing/drafts/exchanges.ts"
 import { invalidateReasonerSnapshots } from "../../../editing/reasoning/reasonerSnapshots.ts"
 import { forgetConflicts } from "../../../entities/classes/conflictIriCache.ts"
-import { showsCopy } from "../access.ts"
+import { isPublicEditing, showsCopy } from "../access.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
@@ -43,7 +42,7 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
     async function checkConflicts(): Promise<void> {
       // There the user has the only copy.
       if (isDesktopApp()) return set({ conflictStatus: "clean" })
-      if (isPublicEditing()) return
+      if (isPublicEditing(get())) return
       const request = get().startRequest({ name: "conflictCheck" })
       request.set({ conflictStatus: "checking" })
       if (!(await request.pause(conflictCheckDelay))) return
@@ -59,7 +58,7 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
       markAsUnsaved() {
         const { currentProjectId: projectId, cancelRequest } = get()
         if (!projectId) return
-        if (!isPublicEditing()) {
+        if (!isPublicEditing(get())) {
           // A count that is on its way may not know of this edit. Whoever leaves before the next one is asked, too.
           cancelRequest("draftCount")
           set(({ draftCount }) => ({ hasUnsavedChanges: true, draftCount: Math.max(1, draftCount) }))
@@ -70,7 +69,7 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
         invalidateReasonerSnapshots({ projectId })
         forgetConflicts()
         get().followEdit()
-        if (!isPublicEditing()) void countLater()
+        if (!isPublicEditing(get())) void countLater()
         void checkConflicts()
       },
     }
@@ -91,7 +90,7 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
             store.setState({ conflictStatus: "idle" })
             followEdit()
             void refreshOpenPrCount()
-            if (!isPublicEditing()) void updateDraftCount()
+            if (!isPublicEditing(store.getState())) void updateDraftCount()
           }),
           onPageEvent("ontologyRollback", ({ projectId }) => {
             if (projectId === currentProjectId) markAsUnsaved()

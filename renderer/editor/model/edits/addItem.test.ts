@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { notificationService } from "../../../core/notificationService.ts"
+import { sharedCopy } from "../../../core/ontologyCopy.ts"
 import type { AddMode } from "../../../hierarchy/hierarchyCommands.ts"
 import { type ClassItem, owlThing } from "../../../ontology/classItem.ts"
 import { type PropertyItem, topObjectProperty } from "../../../ontology/propertyItem.ts"
@@ -29,7 +30,7 @@ const inProperties = { entitiesTab: "ObjectProperties", objectPropertyHierarchy:
 
 function add(mode: AddMode, model: Partial<EditorScreenModel>): EditorScreenModel {
   const store = createEditorScreenStore()
-  store.setState({ currentProjectId: "p", ...model })
+  store.setState({ currentProjectId: "p", copy: sharedCopy("p"), ...model })
   store.getState().handleAddItem(mode)
   return store.getState()
 }

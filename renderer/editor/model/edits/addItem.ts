@@ -98,7 +98,7 @@ export const addItemGroup: ScreenGroup<AddItemGroup> = {
         const model = get()
         if (!model.currentProjectId) return
         if (isViewOnly(model)) return notifyUser(viewOnlyMessage, "error")
-        if (mustUseDraft(model) && model.syncMode === "public") return model.showDraftRequiredNotice()
+        if (mustUseDraft(model) && !model.copy.isDraft) return model.showDraftRequiredNotice()
         if (mode === "individual") return model.openDialog("createIndividual")
         switch (model.entitiesTab) {
           case "Classes":

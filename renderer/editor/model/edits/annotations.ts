@@ -64,7 +64,7 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
       const request = get().startRequest()
       if (isViewOnly(get())) throw new Error(viewOnlyMessage)
       try {
-        await mutationService.changeAnnotation(request.projectId, entity.id, edit)
+        await mutationService.changeAnnotation(request.copy, entity.id, edit)
       } catch (error) {
         console.error("[Dashboard]", failure, error)
         throw new Error(apiErrorText(error, `${failure} See console for details.`), { cause: error })
@@ -165,7 +165,7 @@ async function readAnnotations(
 ): Promise<Partial<EntityRecord>> {
   const { read, readAnnotations = read } = entityReaders[kind]
   const subject = {
-    projectId: request.projectId,
+    copy: request.copy,
     kind,
     iri,
     viewMode: "asserted",

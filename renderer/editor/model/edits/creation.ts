@@ -75,8 +75,8 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
   operations: (set, get) => {
     /** Sends one new entity, then shows it, unless another ontology is open by then. */
     async function create({ kind, what, name, parentIri, ...entity }: NewEntity): Promise<void> {
-      const { currentProjectId: projectId, startRequest } = get()
-      if (!projectId) throw new Error("No project loaded.")
+      const { currentProjectId, startRequest } = get()
+      if (!currentProjectId) throw new Error("No project loaded.")
       if (isViewOnly(get())) throw new Error(viewOnlyMessage)
       const { iri, label } = nameEntity(entityIriBase(get()), name, get().entityPreferences)
       const ownLabel = entity.annotations?.label?.trim()
@@ -84,7 +84,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
       const habits = creationHabits(get().savedEntityPreferences)
       const request = startRequest()
       try {
-        await mutationService.applyMutations(projectId, [
+        await mutationService.applyMutations(request.copy, [
           entity.creation(iri, ownLabel || label),
           ...annotationsOf(iri, entity.annotations, habits.namesOntology && get().metadata?.ontologyIRI),
         ])
@@ -195,10 +195,10 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
       },
 
       async createAnnotationPropertyForDialog(iri, label) {
-        const { currentProjectId: projectId } = get()
-        if (!projectId) return
+        const { currentProjectId, copy } = get()
+        if (!currentProjectId) return
         if (isViewOnly(get())) throw new Error(viewOnlyMessage)
-        await mutationService.applyMutations(projectId, [{ type: "createAnnotationProperty", iri, label }])
+        await mutationService.applyMutations(copy, [{ type: "createAnnotationProperty", iri, label }])
         // The property is there, whatever becomes of the list.
         await get()
           .refreshAnnotationProperties()

@@ -94,7 +94,7 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
     async function deleteItem({ id, label }: EntityName, kind: keyof typeof deletable): Promise<void> {
       const { deletion, remove } = deletable[kind]
       const request = get().startRequest()
-      await mutationService.applyMutations(request.projectId, [{ type: deletion, iri: id }])
+      await mutationService.applyMutations(request.copy, [{ type: deletion, iri: id }])
       const isShown = request.set(model => ({
         ...remove(model, id),
         ...(model.selectedItem?.id === id && { selectedItem: null }),
@@ -153,7 +153,7 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
           throw new Error("The ontology is still loading into memory. Please try deleting again in a moment.")
         }
         await run(`Classes:${iris.join(", ")}`, async () => {
-          await mutationService.deleteClasses(currentProjectId, iris, labels)
+          await mutationService.deleteClasses(request.copy, iris, labels)
           const isShown = request.set(model => ({
             classHierarchy: iris.reduce(
               (tree, iri) => changeNode(tree, iri, () => null),

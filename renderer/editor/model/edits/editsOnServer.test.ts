@@ -4,6 +4,7 @@ import { apiClient } from "../../../core/apiClient.ts"
 import { editsAnswered } from "../../../core/committedChanges.ts"
 import { defaultEntityPreferences } from "../../../core/entityPreferences.tsx"
 import { notificationService } from "../../../core/notificationService.ts"
+import { sharedCopy } from "../../../core/ontologyCopy.ts"
 import { unwrapInnermost } from "../../../core/serverAnswers.ts"
 import { appliedChange } from "../../../core/testChange.ts"
 import { stateGeneralAxiom } from "../../../editing/generalAxioms.ts"
@@ -112,7 +113,7 @@ test("what is made or renamed while the tree is searched is shown there, whateve
   await expect.poll(found).toBe(withSoup)
   await model().handleDeleteClasses([iri("Minestrone")])
   await expect.poll(found).toBe(shown)
-  await undoRunController.press(model().currentProjectId ?? "", "undo")
+  await undoRunController.press(model().copy, "undo")
   await expect.poll(found).toBe(withSoup)
 
   store.setState({ searchQuery: "soup" })
@@ -182,12 +183,7 @@ test("undo waits for a move that is still being checked", async () => {
 
 test("a class stands below those that its definition names, and is not dragged away from them", async () => {
   const { model, tree, notices } = await openPizza()
-  await mutationService.addClassAxiom(
-    model().currentProjectId!,
-    iri("Dessert"),
-    "EquivalentTo",
-    "Food and {lunch}",
-  )
+  await mutationService.addClassAxiom(model().copy, iri("Dessert"), "EquivalentTo", "Food and {lunch}")
   const shown = "owl:Thing(Food(Dessert(Pie) Pie Pizza Soup))"
   await expect.poll(() => tree()).toBe(shown)
   await model().handleMoveClass(iri("Dessert"), iri("Soup"), iri("Food"))
@@ -277,12 +273,12 @@ test("siblings become disjoint in one edit, after a question", async () => {
 test("a parent moves the tree, however it is stated", async () => {
   const { model, tree, notices } = await openPizza()
   const pid = model().currentProjectId ?? ""
-  const edit = (...ops: readonly MutationOp[]) => mutationService.applyMutations(pid, ops)
+  const edit = (...ops: readonly MutationOp[]) => mutationService.applyMutations(sharedCopy(pid), ops)
   await edit({ type: "updateClassLabel", iri: iri("Dessert"), label: "Sweet dish" })
   const typed = "'Sweet dish'"
   await edit({ type: "addSubClassOf", iri: iri("Soup"), target: typed })
   await expect.poll(() => tree()).toBe("owl:Thing(Food(Pie Pizza Soup) Sweet dish(Pie Soup))")
-  await stateGeneralAxiom(pid, "Food", typed)
+  await stateGeneralAxiom(sharedCopy(pid), "Food", typed)
   expect(notices).toContain("General class axiom added successfully.")
   await expect.poll(() => tree()).toBe("owl:Thing(Sweet dish(Food(Pie Pizza Soup) Pie Soup))")
 
@@ -338,7 +334,7 @@ test("what others have made of an annotation meanwhile is replaced by the second
   const comment = { property: "http://www.w3.org/2000/01/rdf-schema#comment", value: "chat", language: "en" }
   model().openEditAnnotationDialog(comment.property, comment.value, comment)
   const { value: oldValue, ...tags } = comment
-  await mutationService.applyMutations(model().currentProjectId!, [
+  await mutationService.applyMutations(model().copy, [
     { type: "updateAnnotation", iri: iri("Pizza"), ...tags, oldValue, value: "gossip" },
   ])
   const save = () => model().handleAnnotationDialogEdit(comment.property, "talk", "xsd:string", "en")
@@ -418,7 +414,7 @@ test("what was made, renamed or brought back stays in sight", async () => {
   await expect.poll(shown).toBe(iri("Soup"))
   await model().handleDeleteClasses([iri("Zucchini")])
   await atRest()
-  await undoRunController.press(model().currentProjectId ?? "", "undo")
+  await undoRunController.press(model().copy, "undo")
   await expect.poll(shown).toBe(iri("Zucchini"))
   for (const end of ends) end()
   expect(shown()).toBeNull()

@@ -57,8 +57,7 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
       show?: (created: EntityName, parentIri: string) => void,
     ): Promise<EntityName | undefined> {
       const { a, top, defaultName } = kinds[kind]
-      const projectId = get().currentProjectId
-      if (!projectId) return undefined
+      if (!get().currentProjectId) return undefined
       if (isViewOnly(get())) {
         notifyUser(viewOnlyMessage, "error")
         return undefined
@@ -74,7 +73,7 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
         const label = ownLabel || (kind === "class" ? classLabel(get(), named) : named)
         if (findNode(tree, iri))
           throw Object.assign(new Error(`${a} with IRI "${iri}" already exists.`), { reason: "taken" })
-        await mutationService.applyMutations(projectId, [
+        await mutationService.applyMutations(request.copy, [
           creation(iri, label, parent || top),
           ...annotationsOf(iri, {}, namesOntology && get().metadata?.ontologyIRI),
         ])

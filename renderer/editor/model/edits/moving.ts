@@ -1,6 +1,7 @@
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { noteEditUnderWay } from "../../../core/committedChanges.ts"
+import type { OntologyCopy } from "../../../core/ontologyCopy.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { owlThing } from "../../../ontology/classItem.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
@@ -30,7 +31,7 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
   operations: (_set, get) => {
     /** The loaded tree may not reach down to the class; then the server knows. */
     async function isBelow(
-      projectId: string,
+      copy: OntologyCopy,
       kind: EntityKind,
       iri: string,
       ancestorIri: string,
@@ -39,7 +40,7 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
       if (ancestor?.hasChildren === false) return false
       if (ancestor && flattenTree(ancestor.children ?? []).some(({ id }) => id === iri)) return true
       if (kind !== "Classes") return false
-      const { iris } = await mutationService.getDescendants(projectId, ancestorIri, true)
+      const { iris } = await mutationService.getDescendants(copy, ancestorIri, true)
       return iris.includes(iri)
     }
 
@@ -49,23 +50,22 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
         newParentIri,
         oldParentIri = chosenParentIri(get(), "Classes", classIri),
       ) {
-        const { currentProjectId: projectId } = get()
+        const { copy } = get()
         if (isViewOnly(get())) return get().showViewOnlyNotice()
-        if (!projectId || !classIri || !newParentIri || classIri === newParentIri) return
+        if (!copy.projectId || !classIri || !newParentIri || classIri === newParentIri) return
         if (classIri === owlThing) return notifyUser("Cannot move owl:Thing", "warning")
         if (newParentIri === oldParentIri) return
         const request = get().startRequest()
-        async function move(project: string): Promise<boolean> {
-          if (newParentIri !== owlThing && (await isBelow(project, "Classes", newParentIri, classIri))) {
+        async function move(): Promise<boolean> {
+          if (newParentIri !== owlThing && (await isBelow(copy, "Classes", newParentIri, classIri))) {
             notifyUser("A class cannot be moved below itself.", "warning")
             return false
           }
-          if (!request.isCurrent()) return false
-          await mutationService.moveSubClassOf(project, classIri, oldParentIri, newParentIri)
+          await mutationService.moveSubClassOf(copy, classIri, oldParentIri, newParentIri)
           return true
         }
         try {
-          const moving = move(projectId)
+          const moving = move()
           // Undo pressed while it is being checked means this move, and nothing else if that is refused.
           noteEditUnderWay(moving.then(isMade => isMade || Promise.reject()))
           if (!(await moving) || !request.set(model => expanding(model, newParentIri))) return
@@ -77,22 +77,22 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
       },
 
       async addParent(kind, iri, parentIri) {
-        const { currentProjectId: projectId } = get()
-        if (!projectId) return
-        if (await isBelow(projectId, kind, parentIri, iri)) {
+        const { copy } = get()
+        if (!copy.projectId) return
+        if (await isBelow(copy, kind, parentIri, iri)) {
           throw new Error("What stands below an entity cannot be its parent, too.")
         }
         await (kind === "Classes"
-          ? mutationService.addClassAxiom(projectId, iri, "SubClassOf", parentIri)
-          : mutationService.changeRelation(projectId, iri, "subProperty", { added: [parentIri] }))
-        if (get().currentProjectId === projectId) get().showEdited(kind)
+          ? mutationService.addClassAxiom(copy, iri, "SubClassOf", parentIri)
+          : mutationService.changeRelation(copy, iri, "subProperty", { added: [parentIri] }))
+        if (get().copy === copy) get().showEdited(kind)
       },
 
       async handleMakeSiblingsDisjoint() {
-        const { currentProjectId: projectId } = get()
+        const { copy } = get()
         const target = actedOn(get())
         if (isViewOnly(get())) return get().showViewOnlyNotice()
-        if (!projectId || target?.kind !== "Classes") return
+        if (!copy.projectId || target?.kind !== "Classes") return
         const findParent = () => findNode(get().classHierarchy, target.parentIri ?? "")
         let parent = findParent()
         if (parent?.isStale) {
@@ -115,9 +115,9 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
           )
         }
 
-        async function makeDisjoint(project: string): Promise<void> {
+        async function makeDisjoint(): Promise<void> {
           try {
-            await mutationService.makeSiblingsDisjoint(project, iris)
+            await mutationService.makeSiblingsDisjoint(copy, iris)
           } catch (error) {
             console.error("[Dashboard] Failed to make siblings disjoint:", error)
             const text = "Failed to make siblings disjoint. See console for details."
@@ -132,7 +132,7 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
           confirmLabel: "Confirm",
           isHarmless: true,
           isUndoable: true,
-          onConfirm: () => void makeDisjoint(projectId),
+          onConfirm: () => void makeDisjoint(),
         })
       },
     }

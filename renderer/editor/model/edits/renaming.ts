@@ -20,12 +20,12 @@ interface RenamingGroup {
 export const renamingGroup: ScreenGroup<RenamingGroup> = {
   operations: (_set, get) => ({
     async handleRenameItem(iri, label) {
-      const { currentProjectId: projectId, entitiesTab: kind } = get()
+      const { currentProjectId, entitiesTab: kind } = get()
       if (isViewOnly(get())) return get().showViewOnlyNotice()
-      if (!label.trim() || !projectId) return
+      if (!label.trim() || !currentProjectId) return
       const request = get().startRequest()
       try {
-        await mutationService.applyMutations(projectId, [{ type: "updateClassLabel", iri, label }])
+        await mutationService.applyMutations(request.copy, [{ type: "updateClassLabel", iri, label }])
       } catch (error) {
         console.error("[Dashboard] Failed to rename:", error)
         const reason = apiErrorText(error, "Failed to rename item. See console for details.")
@@ -45,12 +45,12 @@ export const renamingGroup: ScreenGroup<RenamingGroup> = {
     },
 
     async changeEntityIri(newIri) {
-      const { currentProjectId: projectId, entitiesTab: kind, dialogs } = get()
-      if (!projectId || !dialogs.changeIri) return
+      const { currentProjectId, entitiesTab: kind, dialogs } = get()
+      if (!currentProjectId || !dialogs.changeIri) return
       const { id, label } = dialogs.changeIri
       const request = get().startRequest()
       try {
-        await mutationService.renameEntity(projectId, id, newIri)
+        await mutationService.renameEntity(request.copy, id, newIri)
       } catch (error) {
         throw new Error(apiErrorText(error, "Failed to change IRI"))
       }

@@ -1,12 +1,13 @@
 import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import type { OntologyCopy } from "../../../core/ontologyCopy.ts"
 
 /** Warns when the ontology holds rules or other statements that the export's format loses. The export does not wait for it. */
-export async function checkRulesInExport(apiBase: string, projectId: string, format: string): Promise<void> {
+export async function checkRulesInExport(apiBase: string, copy: OntologyCopy, format: string): Promise<void> {
   try {
     const { warning, hasRules } = await apiClient.request("GET /api/ontology/{pid}/rules/export-check", {
       baseUrl: apiBase,
-      params: { pid: projectId },
+      copy,
       query: { format },
     })
     if (!warning) return

@@ -3,6 +3,7 @@ import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { desktopFileAt } from "../../../core/desktop/desktopFiles.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { pickOntologyFile, toFile } from "../../../core/pickOntologyFile.ts"
+import { importKey } from "../../../files/fileImports.ts"
 import { uploadFailureText } from "../../../files/fileUploads.ts"
 import {
   copyFileName,
@@ -80,7 +81,11 @@ export const duplicateFileGroup: ScreenGroup<DuplicateFileGroup> = {
       if (action === "cancel") return
       try {
         if (action === "create_copy") return await addAndOpen(projectId, file, copyName)
-        if (action === "replace") await replaceStoredFile(projectId, storedId, file)
+        if (action === "replace") {
+          const { copy } = get()
+          const isDraft = copy.isDraft && copy.projectId === importKey(projectId, storedId)
+          await replaceStoredFile(projectId, storedId, file, { isDraft })
+        }
         await open(projectId, storedId, file.name)
       } catch (error) {
         notificationService.error(`${file.name} was not added`, uploadFailureText(error))

@@ -1,12 +1,12 @@
 import { fileNameIn } from "../../../../protocol/ontologyFiles.ts"
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
 import { EXPORT_FORMAT_EXTENSIONS } from "../../../codeView/codeFormats.ts"
-import { getBaseUrl } from "../../../core/apiClient.ts"
+import { getBaseUrl, requestAddress } from "../../../core/apiClient.ts"
 import { linkWrittenFile } from "../../../core/desktop/desktopFiles.ts"
 import { downloadBlob } from "../../../core/downloadBlob.ts"
-import { isDraftRequestMode, requestAddress } from "../../../core/draftRequests.ts"
 import { authenticatedFetch, isHostBridged, resolveUserId } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import type { OntologyCopy } from "../../../core/ontologyCopy.ts"
 import { fileIdIn, projectOfFile } from "../../../files/fileImports.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -36,9 +36,9 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
     let isHostBusy = false
 
     /** Gives the place of the file, where the host knows it. */
-    async function run(projectId: string, format: string, filename: string): Promise<string | undefined> {
+    async function run(copy: OntologyCopy, format: string, filename: string): Promise<string | undefined> {
       if (!window.vscode) {
-        const answer = await authenticatedFetch(exportUrl(projectId, format))
+        const answer = await authenticatedFetch(exportUrl(copy, format))
         if (!answer.ok) throw new Error(`Export failed: HTTP ${answer.status}`)
         downloadBlob(await answer.blob(), filename)
         tell({ kind: "complete" }, filename)
@@ -46,19 +46,19 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
       }
       isHostBusy = true
       try {
-        return await runInHost(projectId, format, filename)
+        return await runInHost(copy, format, filename)
       } finally {
         isHostBusy = false
       }
     }
 
-    async function runInHost(projectId: string, format: string, filename: string, needsRequestId = false) {
+    async function runInHost(copy: OntologyCopy, format: string, filename: string, needsRequestId = false) {
       const download = {
-        url: exportUrl(projectId, format),
+        url: exportUrl(copy, format),
         filename,
-        projectId,
+        projectId: copy.projectId,
         format,
-        draft: isDraftRequestMode(),
+        draft: copy.isDraft,
         userId: resolveUserId(get().user?.userId),
       }
       const running = exportThroughHost(download, needsRequestId)
@@ -77,15 +77,16 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
 
     return {
       async exportOntology(format, extension) {
-        const { currentProjectId: projectId, activeFileName, myFiles } = get()
+        const { copy, activeFileName, myFiles } = get()
+        const { projectId } = copy
         if (!projectId || isViewOnly(get())) return
         if (isHostBusy) return tellOfAnother()
         set({ exportingFormat: format })
-        void checkRulesInExport(getBaseUrl(), projectId, format)
+        void checkRulesInExport(getBaseUrl(), copy, format)
         const known = activeFileName || myFiles.find(file => file.id === projectId)?.filename
         const filename = exportFileName(known || projectId, extension)
         try {
-          const filePath = await run(projectId, format, filename)
+          const filePath = await run(copy, format, filename)
           if (filePath && filename === known)
             linkWrittenFile(filePath, projectOfFile(projectId) ?? "", fileIdIn(projectId))
         } catch (error) {
@@ -97,16 +98,17 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
       },
 
       async downloadSource() {
-        const { currentProjectId: projectId, codeViewFormat: format, isDownloadingSource } = get()
+        const { copy, codeViewFormat: format, isDownloadingSource } = get()
+        const { projectId } = copy
         if (!projectId) return
         if (isDownloadingSource) return tellOfAnother()
-        void checkRulesInExport(getBaseUrl(), projectId, format)
+        void checkRulesInExport(getBaseUrl(), copy, format)
         if (!window.vscode) {
-          window.open(exportUrl(projectId, format), "_blank", "noopener")
+          window.open(exportUrl(copy, format), "_blank", "noopener")
           return
         }
         set({ isDownloadingSource: true })
-        await runInHost(projectId, format, `${projectId}.${EXPORT_FORMAT_EXTENSIONS[format]}`, true)
+        await runInHost(copy, format, `${projectId}.${EXPORT_FORMAT_EXTENSIONS[format]}`, true)
         set({ isDownloadingSource: false })
       },
     }
@@ -125,10 +127,8 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
   ],
 }
 
-export function exportUrl(pid: string, format: string): string {
-  return (
-    getBaseUrl() + requestAddress("GET /api/ontology/export/{pid}", { params: { pid }, query: { format } })
-  )
+export function exportUrl(copy: OntologyCopy, format: string): string {
+  return getBaseUrl() + requestAddress("GET /api/ontology/export/{pid}", { copy, query: { format } })
 }
 
 function tellOfAnother(): void {

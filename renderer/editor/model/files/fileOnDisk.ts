@@ -13,6 +13,7 @@ import { desktopFileOf, linkWrittenFile } from "../../../core/desktop/desktopFil
 import { FailureNotice } from "../../../core/FailureNotice.ts"
 import { authenticatedFetch, isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import { sharedCopy } from "../../../core/ontologyCopy.ts"
 import { toFile } from "../../../core/pickOntologyFile.ts"
 import { fileIdIn } from "../../../files/fileImports.ts"
 import { replaceStoredFile } from "../../../files/storeProjectFile.ts"
@@ -74,10 +75,10 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
         try {
           const file = await request.answer(bridge.readChangedFile(filePath))
           if (!file || file.sign === asked) return
-          const { projectId: pid, signal } = request
+          const { copy, signal } = request
           const query = { format: "own", forceRefresh: "true" } as const
           const own = await request
-            .answer(apiClient.request("GET /api/ontology/{pid}/content", { params: { pid }, query, signal }))
+            .answer(apiClient.request("GET /api/ontology/{pid}/content", { copy, query, signal }))
             .catch(() => undefined)
           if (own === null) return
           asked = file.sign
@@ -120,14 +121,14 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
       keepProjectVersion: settle,
 
       async combineVersions({ file, comparison }, ofProject) {
-        const { currentProjectId: pid } = get()
-        if (!comparison || !pid) return false
+        const { copy } = get()
+        if (!comparison || !copy.projectId) return false
         const { format, sourceVersion: expectedSourceVersion } = comparison
         failure.end()
         const content = mergeSources(comparison, difference => ofProject.has(difference))
         try {
           await apiClient.request("POST /api/ontology/{pid}/code-view-save", {
-            params: { pid },
+            copy,
             query: {},
             body: { content, format, expectedSourceVersion, confirmLargeReduction: true },
             edit: [{ type: "codeViewSave" }],
@@ -146,7 +147,7 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
         const name = fileNameIn(filePath)
         failure.end()
         try {
-          const answer = await authenticatedFetch(exportUrl(pid, "own"))
+          const answer = await authenticatedFetch(exportUrl(sharedCopy(pid), "own"))
           if (!answer.ok) throw new Error("The server did not answer.")
           const decoder = new TextDecoder("utf-8", { ignoreBOM: true })
           const isWritten = await window.desktopBridge?.writeBack(

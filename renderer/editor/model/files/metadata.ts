@@ -147,7 +147,7 @@ export const metadataGroup: ScreenGroup<MetadataGroup> = {
     const readMetadata = (request: ScreenRequest, isForced = false) =>
       request.answer(
         apiClient.request("GET /api/ontology/metadata/{pid}", {
-          params: { pid: request.projectId },
+          copy: request.copy,
           query: readParameters(get(), isForced),
           signal: request.signal,
         }),
@@ -179,7 +179,7 @@ export const metadataGroup: ScreenGroup<MetadataGroup> = {
       },
 
       async refreshMetadataSilently(delayMs = 0) {
-        if (!get().currentProjectId) return
+        if (!get().copy.projectId) return
         const request = get().startRequest({ name: "metadata" })
         if (delayMs > 0 && !(await request.pause(delayMs))) return
         request.set(({ outdatedLists }) => ({

@@ -147,7 +147,7 @@ test("the desktop waits until the server holds the ontology, and reports a file 
   isReady = true
   await vi.advanceTimersByTimeAsync(12_000)
   expect(shown()).toEqual(["a"])
-  expect(store.getState()).toMatchObject({ isLoadingOntology: false, syncMode: "private" })
+  expect(store.getState()).toMatchObject({ isLoadingOntology: false, copy: { isDraft: false } })
 
   isReady = false
   error = "Line 3 cannot be read"

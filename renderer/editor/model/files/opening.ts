@@ -3,12 +3,12 @@ import {
   waitForOwlapiReady,
   warmOntologyInMemory,
 } from "../../../core/desktop/desktopFastPaths.ts"
-import { isPublicEditing } from "../../../core/draftRequests.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { failureStatus, fieldIn, textIn } from "../../../core/serverAnswers.ts"
 import { owlThing } from "../../../ontology/classItem.ts"
 import type { TopLevelClasses } from "../../../ontology/classTree.ts"
+import { isPublicEditing } from "../access.ts"
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -167,7 +167,7 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
         // A late call for an ontology that the user has left.
         if (!projectId || projectId !== get().currentProjectId) return
         const parentProjectId = parentId ?? (isProjectFileId(projectId) ? get().parentProjectId : null)
-        const request = get().startRequest({ name: "open" })
+        let request = get().startRequest({ name: "open" })
         request.set({
           loadFailure: null,
           selectedItem: null,
@@ -176,10 +176,11 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
         })
         window.vscode?.postMessage({ type: "requestCollaborationStatus" })
         try {
-          get().restoreSyncMode(projectId)
-          if (get().syncMode === "private" && get().user && parentProjectId) {
-            void get().ensureDraftCopy(projectId, currentUserId(get()))
-          }
+          await get().findCopy(request)
+          if (!request.isCurrent()) return
+          // All that follows is asked of that copy.
+          request = get().startRequest({ name: "open" })
+          if (get().copy.isDraft && get().user) void get().ensureDraftCopy(projectId, currentUserId(get()))
           if (!force && get().isExpectingFileReady && !(await isProcessed(request))) return
           const isDesktop = isDesktopApp()
           request.set({
@@ -199,14 +200,13 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
 
           if (parentProjectId) {
             if (!isDesktop) void get().draftSettings?.loadDraftSettings(projectId, currentUserId(get()))
-            void get().followPreferredMode(request)
             await get().fetchProjectFiles(parentProjectId)
           } else {
-            await get().decideSyncMode(request)
+            await get().readSharing(request)
           }
           if (!request.isCurrent()) return
           scheduleDesktopFusekiSync(projectId)
-          if (!isPublicEditing()) void get().updateDraftCount()
+          if (!isPublicEditing(get())) void get().updateDraftCount()
         } catch (error) {
           if (!request.isCurrent()) return
           console.error("[Dashboard] Could not open the ontology:", error)

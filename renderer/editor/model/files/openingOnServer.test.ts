@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest"
 import { apiClient } from "../../../core/apiClient.ts"
 import { linkDesktopFile } from "../../../core/desktop/desktopFiles.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import { sharedCopy } from "../../../core/ontologyCopy.ts"
 import { createProject, outline, showScreen, startOwnServer, storeFile } from "../testScreen.ts"
 
 const iri = (name: string) => `http://x.org/p#${name}`
@@ -54,7 +55,7 @@ test("what only imports have is listed when they are taken in", async () => {
   await ended()
   expect(store.getState().individuals).toEqual([])
   const request = {
-    params: { pid: store.getState().currentProjectId! },
+    copy: store.getState().copy,
     query: { scope: "closure" },
   } as const
   await expect.poll(() => apiClient.request("GET /api/ontology/individuals/{pid}", request)).toHaveLength(1)
@@ -132,7 +133,7 @@ test("the offer to update a file on this computer is for that file, whichever is
   await ended()
   const notices = vi.spyOn(notificationService, "notify")
   await apiClient.request("POST /api/ontology/mutations/{pid}", {
-    params: { pid: `${parentProjectId}--${pizza}` },
+    copy: sharedCopy(`${parentProjectId}--${pizza}`),
     body: {
       userId: "u",
       username: "Ann",

@@ -2,7 +2,7 @@ import type { OntologyLists } from "../../../../protocol/routes/files.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { failureStatus, fieldIn, listIn } from "../../../core/serverAnswers.ts"
 import { fetchProjectFiles, type ProjectFile } from "../../../files/projectFiles.ts"
-import type { FileLists } from "../drafts/syncMode.ts"
+import type { FileLists } from "../drafts/copyInUse.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel, ProjectEntry, ProjectFileEntry } from "../types.ts"
 

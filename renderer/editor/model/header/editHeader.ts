@@ -1,11 +1,12 @@
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { type EditName, headerEdit } from "../../../core/committedChanges.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import type { OntologyCopy } from "../../../core/ontologyCopy.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { EditorScreenModel } from "../types.ts"
 
 export interface HeaderRequest {
-  readonly params: { readonly pid: string }
+  readonly copy: OntologyCopy
   readonly edit: readonly EditName[]
 }
 
@@ -18,11 +19,11 @@ export async function editHeader<Answer>(
   failure: string,
   send: (request: HeaderRequest) => Promise<Answer>,
 ): Promise<Answer> {
-  const { currentProjectId: pid } = model()
-  if (!pid) throw new Error("No project loaded.")
+  const { currentProjectId, copy } = model()
+  if (!currentProjectId) throw new Error("No project loaded.")
   if (isViewOnly(model())) throw new Error(viewOnlyMessage)
   try {
-    return await send({ params: { pid }, edit: headerEdit })
+    return await send({ copy, edit: headerEdit })
   } catch (error) {
     console.error("[Dashboard]", failure, error)
     throw new Error(apiErrorText(error, failure), { cause: error })

@@ -144,13 +144,13 @@ export const headerEditGroup: ScreenGroup<HeaderEditGroup> = {
       ),
 
     addGeneralClassAxiom: (subClass, superClass) =>
-      editHeader(get, "Could not add general class axiom.", ({ params }) =>
-        stateGeneralAxiom(params.pid, subClass, superClass),
+      editHeader(get, "Could not add general class axiom.", ({ copy }) =>
+        stateGeneralAxiom(copy, subClass, superClass),
       ),
 
     updateGeneralClassAxiom: (edited, subClass, superClass) =>
-      editHeader(get, "Could not update general class axiom.", ({ params }) =>
-        stateGeneralAxiom(params.pid, subClass, superClass, axiomValue(edited)),
+      editHeader(get, "Could not update general class axiom.", ({ copy }) =>
+        stateGeneralAxiom(copy, subClass, superClass, axiomValue(edited)),
       ),
 
     async deleteGeneralClassAxiom(axiom) {

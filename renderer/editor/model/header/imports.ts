@@ -43,7 +43,7 @@ export const importGroup: ScreenGroup<ImportGroup> = {
         })
         // Only now: when the new one is refused, the old one is still there.
         if (originalIri !== undefined) await deleteImport(request, originalIri)
-        return { resolution: answer.resolution, projectId: request.params.pid }
+        return { resolution: answer.resolution, projectId: request.copy.projectId }
       })
       // The desktop's server reads local files itself; elsewhere the host lets the user upload the file.
       if (filePath && !isDesktopApp()) {
@@ -66,7 +66,7 @@ export const importGroup: ScreenGroup<ImportGroup> = {
       try {
         const answer = await request.answer(
           apiClient.request("GET /api/ontology/metadata/{pid}/imports/closure", {
-            params: { pid: request.projectId },
+            copy: request.copy,
             signal: request.signal,
           }),
         )
@@ -78,9 +78,9 @@ export const importGroup: ScreenGroup<ImportGroup> = {
   }),
   effects: [
     {
-      reads: model => [model.showImportClosure, model.currentProjectId, model.ontologyImports.join(" ")],
-      run({ showImportClosure, currentProjectId, loadImportClosure }) {
-        if (showImportClosure && currentProjectId) void loadImportClosure()
+      reads: model => [model.showImportClosure, model.copy, model.ontologyImports.join(" ")],
+      run({ showImportClosure, copy, loadImportClosure }) {
+        if (showImportClosure && copy.projectId) void loadImportClosure()
       },
     },
   ],

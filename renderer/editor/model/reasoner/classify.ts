@@ -1,6 +1,5 @@
 import type { InferredAxiom } from "../../../../protocol/routes/reasoning.ts"
-import { apiClient } from "../../../core/apiClient.ts"
-import { requestAddress } from "../../../core/draftRequests.ts"
+import { apiClient, requestAddress } from "../../../core/apiClient.ts"
 import {
   type ClassificationResult,
   classTreeOf,
@@ -70,23 +69,24 @@ export async function classify(request: ScreenRequest, reasoner: string): Promis
 }
 
 async function classifyOntology(
-  { projectId, signal }: ScreenRequest,
+  { copy, signal }: ScreenRequest,
   reasoner: string,
 ): Promise<ClassificationResult> {
   const answer = await apiClient.request("POST /plugin-service/api/reasoner/{pid}/classify", {
-    params: { pid: projectId },
+    copy,
     body: { reasonerType: normalizeReasonerType(reasoner) },
     signal,
   })
   const found: ClassificationResult & { readonly error?: string } = await resolveReasoningAnswer(
-    projectId,
+    copy,
     answer,
     {
       signal,
       maxWaitMs: reasoningMaxWaitMs,
       jobUrl: jobId =>
         requestAddress("GET /plugin-service/api/reasoner/{pid}/classify/status/{jobId}", {
-          params: { pid: projectId, jobId },
+          copy,
+          params: { jobId },
         }),
       cancelUrl: dlQueryJobUrl,
     },
@@ -99,18 +99,16 @@ async function classifyOntology(
 
 /** The statements that follow and that nobody has made. */
 export async function findInferredAxioms(
-  { projectId, signal }: ScreenRequest,
+  { copy, signal }: ScreenRequest,
   reasoner: string,
 ): Promise<InferredAxioms> {
   const answer = await apiClient.request("GET /plugin-service/api/reasoner/{pid}/inferred-axioms", {
-    params: { pid: projectId },
+    copy,
     query: { reasonerType: normalizeReasonerType(reasoner) },
     signal,
   })
-  const { axioms = [], totalInferredAxioms = axioms.length } = await resolveReasoningAnswer(
-    projectId,
-    answer,
-    { signal },
-  )
+  const { axioms = [], totalInferredAxioms = axioms.length } = await resolveReasoningAnswer(copy, answer, {
+    signal,
+  })
   return { inferredAxioms: axioms, inferredAxiomsTotal: totalInferredAxioms }
 }

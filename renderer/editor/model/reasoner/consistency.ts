@@ -48,8 +48,8 @@ interface ConsistencyGroup {
 export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
   ofOntology: { consistencyResult: null, isConsistencyLoading: false, inconsistencyExplanation: {} },
   operations: (_set, get) => {
-    const question = ({ projectId: pid, signal }: ScreenRequest) => ({
-      params: { pid },
+    const question = ({ copy, signal }: ScreenRequest) => ({
+      copy,
       body: { reasonerType: normalizeReasonerType(get().selectedReasoner) },
       signal,
     })
@@ -61,12 +61,12 @@ export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
     }
 
     async function findConsistency(request: ScreenRequest): Promise<Partial<ConsistencyResult>> {
-      const { projectId, signal } = request
-      const snapshot = cachedReasonerSnapshot(reasonerSnapshotScope(projectId, get().selectedReasoner))
+      const { projectId, copy, signal } = request
+      const snapshot = cachedReasonerSnapshot(reasonerSnapshotScope(copy, get().selectedReasoner))
       if (snapshot) return snapshotToConsistency(snapshot, projectId)
       const route = "POST /plugin-service/api/reasoner/{pid}/consistency"
       const answer = await apiClient.request(route, question(request))
-      return resolveReasoningAnswer(projectId, answer, { signal, jobUrl: dlQueryJobUrl })
+      return resolveReasoningAnswer(copy, answer, { signal, jobUrl: dlQueryJobUrl })
     }
 
     return {
@@ -114,7 +114,7 @@ export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
         if (!isOntologyOpen()) return
         endNotice()
         const request = startReasoning(get(), "inconsistency")
-        const { projectId, signal } = request
+        const { projectId, copy, signal } = request
         request.set({ inconsistencyExplanation: {} })
         get().openDialog("inconsistency")
         try {
@@ -122,7 +122,7 @@ export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
           const report = await request.answer(
             apiClient
               .request(route, question(request))
-              .then(answer => resolveReasoningAnswer(projectId, answer, { signal, jobUrl: dlQueryJobUrl })),
+              .then(answer => resolveReasoningAnswer(copy, answer, { signal, jobUrl: dlQueryJobUrl })),
           )
           if (!report) return
           if (report.isConsistent) {

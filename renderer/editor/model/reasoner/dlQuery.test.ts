@@ -2,8 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { firePageEvent, onPageEvent } from "../../../../protocol/pageEvents.ts"
 import { ApiError } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import { sharedCopy } from "../../../core/ontologyCopy.ts"
 import { describeDlQueryQueue, friendlyDlQueryError } from "../../../editing/reasoning/dlQueries.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
+import { showOntology } from "../testOntology.ts"
 import { answerRequests } from "../testRequests.ts"
 
 const query = "POST /api/ontology/p/dl-query"
@@ -28,7 +30,11 @@ function openProject(answers: Parameters<typeof answerRequests>[0]) {
   const requests = answerRequests({ [query]: () => ({ async: true, jobId: "j", taskId: "j" }), ...answers })
   const store = createEditorScreenStore()
   const label = "Ice cream"
-  store.setState({ currentProjectId: "p", classHierarchy: [{ id: "http://x#a#IceCream", label }] })
+  store.setState({
+    currentProjectId: "p",
+    copy: sharedCopy("p"),
+    classHierarchy: [{ id: "http://x#a#IceCream", label }],
+  })
   const sent = (name: string) => requests.filter(request => request.name.startsWith(name))
   return { store, model: store.getState, sent }
 }
@@ -102,7 +108,7 @@ test("a query that is stopped ends on the server; one of another ontology shows 
   expect(model().dlQueryRun).toEqual({ state: "none" })
   void model().runDlQuery("A")
   await pass(10)
-  store.getState().setCurrentProjectId("other")
+  showOntology(store, "other")
   await pass(5000)
   expect(model().dlQueryRun).toEqual({ state: "none" })
 })

@@ -2,6 +2,7 @@ import { nameToIriLocalPart } from "../../../../protocol/ontologyNames.ts"
 import type { DlQueryResult, DlQueryType } from "../../../../protocol/routes/reasoning.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
+import type { OntologyCopy } from "../../../core/ontologyCopy.ts"
 import { readField } from "../../../core/readField.ts"
 import { failureStatus } from "../../../core/serverAnswers.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
@@ -54,11 +55,11 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
   },
   operations: (set, get) => {
     async function ask(request: ScreenRequest, expression: string): Promise<DlQueryRun> {
-      const { projectId: pid, signal } = request
+      const { copy, signal } = request
       const queryTypes = get().dlQueryTypes
       const answer = await apiClient
         .request("POST /api/ontology/{pid}/dl-query", {
-          params: { pid },
+          copy,
           body: { expression, queryTypes },
           signal,
         })
@@ -92,7 +93,7 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
     }
 
     /** For servers that cannot define a class by an expression: makes it equal to the class that the text names. */
-    async function addByEdits(projectId: string, expression: string, className: string): Promise<void> {
+    async function addByEdits(copy: OntologyCopy, expression: string, className: string): Promise<void> {
       const name = expression.trim()
       const named = flattenTree(get().classHierarchy).find(
         ({ label }) => label.toLowerCase() === name.toLowerCase(),
@@ -100,7 +101,7 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
       const target = /^https?:\/\//.test(name) ? name : named?.id
       if (!target) throw new Error("Only simple class names are supported for Add to Ontology right now.")
       const iri = namespaceOf(target) + nameToIriLocalPart(className)
-      await mutationService.addDlQueryClassViaMutations(projectId, iri, className, target)
+      await mutationService.addDlQueryClassViaMutations(copy, iri, className, target)
     }
 
     return {
@@ -142,13 +143,13 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
 
       async addDlQueryClass(expression, className) {
         const request = get().startRequest()
-        const { projectId } = request
+        const { copy } = request
         try {
           const { iri, label } = nameEntity(entityIriBase(get()), className.trim(), get().entityPreferences)
           const named = { iri, label: entityLabelFromName(label) }
-          await mutationService.addDlQueryClass(projectId, expression, className, named).catch(error => {
+          await mutationService.addDlQueryClass(copy, expression, className, named).catch(error => {
             if (failureStatus(error) !== 404) throw error
-            return addByEdits(projectId, expression, className)
+            return addByEdits(copy, expression, className)
           })
         } catch (error) {
           console.error("DL add failed:", error)

@@ -122,9 +122,9 @@ export const inferredTreeGroup: ScreenGroup<InferredTreeGroup> = {
 
     /** Whoever asks for a tree that is on its way waits for that one. */
     function load(kind: TreeKind): Promise<void> {
-      const { currentProjectId, selectedReasoner, metadata } = get()
-      if (!currentProjectId) return Promise.resolve()
-      const key = `${currentProjectId} ${kind} ${selectedReasoner}`
+      const { copy, selectedReasoner, metadata } = get()
+      if (!copy.projectId) return Promise.resolve()
+      const key = `${copy.projectId} ${kind} ${selectedReasoner}`
       const loading =
         underWay.get(key) ??
         readTree(kind, selectedReasoner, Number(metadata?.tripleCount)).finally(() => {
@@ -173,7 +173,7 @@ export const inferredTreeGroup: ScreenGroup<InferredTreeGroup> = {
     ): Promise<void> {
       const request = get().startRequest({ name: `inferred ${path}` })
       const question = {
-        params: { pid: request.projectId },
+        copy: request.copy,
         query: { reasonerType: normalizeReasonerType(get().selectedReasoner) },
         signal: request.signal,
       }
@@ -204,7 +204,7 @@ export const inferredTreeGroup: ScreenGroup<InferredTreeGroup> = {
   effects: [
     {
       reads: model => [
-        model.currentProjectId,
+        model.copy,
         model.activeEditorTab,
         model.entitiesTab,
         model.selectedReasoner,
@@ -288,13 +288,13 @@ async function askForTree(
   kind: TreeKind,
   reasonerType: ReasonerType,
 ): Promise<Partial<HierarchyAnswer>> {
-  const { projectId, signal } = request
+  const { copy, signal } = request
   const sent = await apiClient.request(inferredTrees[kind].route, {
-    params: { pid: projectId },
+    copy,
     query: { reasonerType },
     signal,
   })
-  const answer: Partial<HierarchyAnswer> = await resolveReasoningAnswer(projectId, sent, { signal }).catch(
+  const answer: Partial<HierarchyAnswer> = await resolveReasoningAnswer(copy, sent, { signal }).catch(
     error => {
       if (error instanceof ReasoningJobTimeoutError) return { timeout: true }
       if (error instanceof ReasoningJobFailedError) return { success: false, error: error.message }

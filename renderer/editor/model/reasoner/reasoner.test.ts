@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { ApiError } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import { sharedCopy } from "../../../core/ontologyCopy.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
+import { showOntology } from "../testOntology.ts"
 import { type AnsweredRequest, answerRequests } from "../testRequests.ts"
 import { consistencyGroup } from "./consistency.ts"
 import { reasonerGroup } from "./reasonerRuns.ts"
@@ -44,7 +46,7 @@ function openProject(answers: Parameters<typeof answerRequests>[0] = {}) {
     ...answers,
   })
   const store = createEditorScreenStore()
-  store.setState({ currentProjectId: "p" })
+  store.setState({ currentProjectId: "p", copy: sharedCopy("p") })
   onTestFinished(
     startEffects(
       store,
@@ -116,7 +118,7 @@ test("whoever turns to another ontology hears nothing more of the run", async ()
   const { store, model } = openProject({ [classify]: () => ({ async: true, jobId: "j", taskId: "j" }) })
   const run = model().startReasoner()
   await pass(100)
-  store.getState().setCurrentProjectId("other")
+  showOntology(store, "other")
   await run
   await pass(60_000)
   expect(notices).toEqual([])

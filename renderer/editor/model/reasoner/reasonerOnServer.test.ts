@@ -55,7 +55,7 @@ test("the inferred tree opens wherever a class stands, is searched whole, and fo
   store.setState({ searchQuery: "" })
 
   const op = { type: "addSubClassOf", iri: iri("Nurse"), target: iri("Mother") } as const
-  await mutationService.applyMutations(model().currentProjectId ?? "", [op], "Edit")
+  await mutationService.applyMutations(model().copy, [op], "Edit")
   await model().rerunReasonerAfterEdit()
   const newMother = below("Mother", ["Grandmother", "Nurse"])
   await expect

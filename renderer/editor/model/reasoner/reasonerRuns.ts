@@ -58,7 +58,7 @@ interface ReasonerGroup {
     /** Forgets everything that a reasoner has found. */
     resetReasonerState(): void
     /** Another version is shown, or the screen is left. What was found stays while another page only covers it. */
-    leaveReasonerResults(of: Pick<EditorScreenModel, "currentProjectId" | "syncMode">): void
+    leaveReasonerResults(of: Pick<EditorScreenModel, "copy">): void
   }
 }
 
@@ -158,8 +158,8 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
 
     return {
       async startReasoner() {
-        const { currentProjectId, isReasonerLoading, selectedReasoner, metadata } = get()
-        if (!currentProjectId) {
+        const { copy, isReasonerLoading, selectedReasoner, metadata } = get()
+        if (!copy.projectId) {
           notificationService.error("No Ontology Loaded", "Please load an ontology first")
           return
         }
@@ -212,14 +212,14 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
       },
 
       async stopReasoner() {
-        const { currentProjectId: pid } = get()
+        const { copy } = get()
         cancelAutoSync()
         abortReasonerRequests(get())
         set({ ...idle, isConsistencyLoading: false, isLoadingInferredTree: false })
-        if (!pid) return
+        if (!copy.projectId) return
         const answers = await Promise.allSettled([
-          apiClient.request("POST /api/ontology/{pid}/reasoner/stop", { params: { pid } }),
-          apiClient.request("POST /plugin-service/api/reasoner/{pid}/stop", { params: { pid } }),
+          apiClient.request("POST /api/ontology/{pid}/reasoner/stop", { copy }),
+          apiClient.request("POST /plugin-service/api/reasoner/{pid}/stop", { copy }),
         ])
         const failures = answers.filter(({ status }) => status === "rejected")
         if (failures.length === 0) {
@@ -293,21 +293,21 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
       },
 
       async clearReasonerCache() {
-        const { currentProjectId: pid, addCollaborationNotice } = get()
-        if (!pid) {
+        const { copy, addCollaborationNotice } = get()
+        if (!copy.projectId) {
           addCollaborationNotice("Open an ontology first — there is no reasoner cache to clear yet.")
           return
         }
         const request = get().startRequest({ name: "clearReasonerCache" })
         try {
           const route = "POST /plugin-service/api/reasoner/clear-cache/{pid}"
-          if (!(await request.answer(apiClient.request(route, { params: { pid } })))) return
+          if (!(await request.answer(apiClient.request(route, { copy })))) return
           addCollaborationNotice(
             "Reasoner cache cleared — the next run reloads the ontology fresh.",
             "success",
           )
           request.set({ reasonerBundle: null })
-          invalidateReasonerSnapshots({ projectId: pid })
+          invalidateReasonerSnapshots({ projectId: copy.projectId })
           void get().checkConsistency()
         } catch (error) {
           const reason = reasoningFailureText(error, "Failed to clear the reasoner cache.")
@@ -332,9 +332,9 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
         }))
       },
 
-      leaveReasonerResults({ currentProjectId, syncMode }) {
+      leaveReasonerResults({ copy }) {
         const model = get()
-        const isShown = model.currentProjectId === currentProjectId && model.syncMode === syncMode
+        const isShown = model.copy === copy
         const isAtWork = model.isReasonerLoading || model.isConsistencyLoading || model.isLoadingInferredTree
         if (!isShown || isAtWork) return model.resetReasonerState()
         cancelAutoSync()
@@ -346,7 +346,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
     { reads: () => [], run: watchReasonerSnapshotInvalidation },
     {
       // The results are about one version of one ontology.
-      reads: model => [model.currentProjectId, model.syncMode],
+      reads: model => [model.copy],
       run: model => () => model.leaveReasonerResults(model),
     },
   ],

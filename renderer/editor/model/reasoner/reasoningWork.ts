@@ -33,11 +33,11 @@ export function abortReasonerRequests(model: Pick<EditorScreenModel, "cancelRequ
 
 /** Everything that a reasoner has found; undefined where the server only answers single questions. */
 export function currentReasonerSnapshot(
-  { projectId, signal }: ScreenRequest,
+  { copy, signal }: ScreenRequest,
   reasoner: string,
 ): Promise<ReasonerSnapshot | undefined> {
   return withReasonerSnapshot<ReasonerSnapshot | undefined>(
-    reasonerSnapshotScope(projectId, reasoner),
+    reasonerSnapshotScope(copy, reasoner),
     snapshot => snapshot,
     () => undefined,
     { signal },

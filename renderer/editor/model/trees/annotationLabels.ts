@@ -38,9 +38,9 @@ export const annotationLabelGroup: ScreenGroup<AnnotationLabelGroup> = {
     return {
       async fetchAnnotationLabels(iris, propertyIri) {
         const request = get().startRequest()
-        if (!request.projectId || !propertyIri || iris.length === 0) return
+        if (!request.copy.projectId || !propertyIri || iris.length === 0) return
         const question = {
-          params: { pid: request.projectId },
+          copy: request.copy,
           body: { iris, propertyIri },
           signal: request.signal,
         }
@@ -65,7 +65,9 @@ export const annotationLabelGroup: ScreenGroup<AnnotationLabelGroup> = {
       loadMissingAnnotationLabels() {
         const model = get()
         const isShown = model.displayMode === "annotation" && model.displayAnnotationPropIri !== ""
-        const purpose = isShown ? `${model.currentProjectId} ${model.displayAnnotationPropIri}` : ""
+        const purpose = isShown
+          ? `${model.copy.projectId} ${model.copy.isDraft} ${model.displayAnnotationPropIri}`
+          : ""
         if (purpose !== labelsRequestedFor) {
           labelsRequestedFor = purpose
           requestedLabels.clear()
@@ -88,7 +90,7 @@ export const annotationLabelGroup: ScreenGroup<AnnotationLabelGroup> = {
   effects: [
     {
       reads: model => [
-        model.currentProjectId,
+        model.copy,
         model.displayMode,
         model.displayAnnotationPropIri,
         model.classHierarchy,

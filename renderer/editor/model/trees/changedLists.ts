@@ -119,7 +119,7 @@ export const changedListGroup: ScreenGroup<ChangedListGroup> = {
         return
       }
       const subject = {
-        projectId: request.projectId,
+        copy: request.copy,
         kind,
         iri: selectedItem.id,
         viewMode: "asserted",

@@ -5,6 +5,7 @@ import { type ClassItem, owlThing } from "../../../ontology/classItem.ts"
 import { findNode } from "../../../ontology/entityTree.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
+import { showOntology } from "../testOntology.ts"
 import { answerRequests } from "../testRequests.ts"
 import { classHierarchyGroup } from "./classHierarchy.ts"
 
@@ -28,7 +29,7 @@ function serve(subclasses: Record<string, string[]>, overrides: Parameters<typeo
 
 function openScreen() {
   const store = createEditorScreenStore()
-  store.getState().setCurrentProjectId("pizza")
+  showOntology(store, "pizza")
   return store
 }
 
@@ -144,7 +145,7 @@ test("answers of a former project are dropped", async () => {
   const store = openScreen()
   const refreshed = store.getState().refreshClassHierarchy()
   await vi.advanceTimersByTimeAsync(0)
-  store.getState().setCurrentProjectId("wine")
+  showOntology(store, "wine")
   answer({ classes: [record("a")] })
   await refreshed.catch(() => {})
   expect(store.getState().classHierarchy).toEqual([])

@@ -112,8 +112,8 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
 
     return {
       async loadChildren(classIri, force = false) {
-        const { currentProjectId, classHierarchy } = get()
-        if (!currentProjectId) return
+        const { copy, classHierarchy } = get()
+        if (!copy.projectId) return
         const former = findNode(classHierarchy, classIri)
         if (!force && former?.children?.length && !former.isStale) return
         const request = get().startRequest()
@@ -155,7 +155,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
             }),
 
       async refreshClassHierarchy() {
-        if (!get().currentProjectId || isFileOpenInProgress(get())) return
+        if (!get().copy.projectId || isFileOpenInProgress(get())) return
         if (isRefreshing) {
           isRefreshWanted = true
           return
@@ -180,7 +180,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
       },
 
       async loadMoreTopLevel() {
-        if (get().isLoadingMoreTopLevel || !get().currentProjectId) return
+        if (get().isLoadingMoreTopLevel || !get().copy.projectId) return
         const request = get().startRequest()
         request.set({ isLoadingMoreTopLevel: true })
         try {
@@ -244,7 +244,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
       },
 
       async loadInferredChildren(classIri) {
-        if (!get().currentProjectId) return
+        if (!get().copy.projectId) return
         const request = get().startRequest()
         const records = await fetchInferredSubclasses(request, get(), classIri)
         if (!records) return
@@ -259,14 +259,14 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
       async fetchTopLevelClasses(request, { limit = pageSize, offset, isForced = false } = {}) {
         const answer = await request.answer(
           apiClient.request("GET /api/ontology/classes/top-level/{pid}", {
-            params: { pid: request.projectId },
+            copy: request.copy,
             query: { limit, offset, scope: get().importsScope, ...readParameters(get(), isForced) },
             signal: request.signal,
           }),
         )
         const version = numberIn(answer, "sourceVersion")
         if (version !== undefined)
-          get().collaboration?.noteVersion(request.projectId, version, numberIn(answer, "sharedVersion"))
+          get().collaboration?.noteVersion(request.copy, version, numberIn(answer, "sharedVersion"))
         return answer ? readTopLevelClasses(answer) : null
       },
 
@@ -328,7 +328,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
       if (classIri === owlThing) return get().fetchTopLevelClasses(request, { limit: loadedSize() })
       const answer = await request.answer(
         apiClient.request("GET /api/ontology/classes/children/{pid}", {
-          params: { pid: request.projectId },
+          copy: request.copy,
           query: { parentIri: classIri, scope: get().importsScope, ...readParameters(get()) },
           signal: request.signal,
         }),

@@ -29,7 +29,7 @@ export const classInstanceGroup: ScreenGroup<ClassInstanceGroup> = {
   ofOntology: { instancesClass: null, ...ofClass },
   operations: (_set, get) => ({
     async removeInstanceFromClass({ id }) {
-      const { currentProjectId, instancesClass } = get()
+      const { currentProjectId, copy, instancesClass } = get()
       if (!currentProjectId || !instancesClass) return false
       if (isViewOnly(get())) {
         get().showViewOnlyNotice()
@@ -37,7 +37,7 @@ export const classInstanceGroup: ScreenGroup<ClassInstanceGroup> = {
       }
       try {
         const removal = { type: "removeClassAssertion", iri: id, classIri: instancesClass.id } as const
-        await mutationService.applyMutations(currentProjectId, [removal])
+        await mutationService.applyMutations(copy, [removal])
         return true
       } catch (error) {
         console.error("[Dashboard] Failed to remove class assertion:", error)

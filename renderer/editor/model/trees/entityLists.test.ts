@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { ClassItem } from "../../../ontology/classItem.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
+import { showOntology } from "../testOntology.ts"
 import { answerRequests } from "../testRequests.ts"
 import { listFailure } from "./shownKind.ts"
 
@@ -12,7 +13,7 @@ afterEach(() => {
 
 function openScreen() {
   const store = createEditorScreenStore()
-  store.getState().setCurrentProjectId("pizza")
+  showOntology(store, "pizza")
   return store
 }
 
@@ -26,7 +27,7 @@ test("a list that arrives after a change of project is dropped, and its failure 
   const store = openScreen()
   const loads = [store.getState().refreshIndividuals(), store.getState().refreshDatatypes()]
   await vi.advanceTimersByTimeAsync(1000)
-  store.getState().setCurrentProjectId("wine")
+  showOntology(store, "wine")
   await vi.advanceTimersByTimeAsync(10_000)
   await Promise.all(loads)
   expect(store.getState().individuals).toEqual([])

@@ -1,8 +1,7 @@
 import type { RouteAddress } from "../../../../protocol/routes/routeAddress.ts"
-import { apiClient } from "../../../core/apiClient.ts"
+import { apiClient, requestAddress } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { getWithWarmupRetry } from "../../../core/desktop/desktopFastPaths.ts"
-import { isPublicEditing, requestAddress } from "../../../core/draftRequests.ts"
 import { listIn, unwrapInnermost } from "../../../core/serverAnswers.ts"
 import { type InstanceCount, type InstanceCounts, mergeInstanceCounts } from "../../../ontology/classTree.ts"
 import type { DatatypeItem } from "../../../ontology/datatypeItem.ts"
@@ -15,6 +14,7 @@ import {
   buildAnnotationPropertyTree,
   buildPropertyHierarchies,
 } from "../../../ontology/propertyTree.ts"
+import { isPublicEditing } from "../access.ts"
 import type { sectionsLoading } from "../files/loadingMarks.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -107,19 +107,17 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
     }
 
     async function readProperties(request: ScreenRequest): Promise<void> {
-      const params = { pid: request.projectId }
       const answer = await readList(
         request,
         "properties",
-        requestAddress("GET /api/ontology/properties/{pid}", { params, query: inScope() }),
+        requestAddress("GET /api/ontology/properties/{pid}", { copy: request.copy, query: inScope() }),
       )
       if (answer) request.set(buildPropertyHierarchies(answer))
     }
 
     async function readAnnotationProperties(request: ScreenRequest): Promise<readonly PropertyItem[]> {
-      const params = { pid: request.projectId }
       const url = requestAddress("GET /api/ontology/annotation-properties/{pid}", {
-        params,
+        copy: request.copy,
         query: inScope(),
       })
       const answer = await readList(request, "annotationProperties", url)
@@ -131,7 +129,7 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
 
     async function readIndividuals(request: ScreenRequest): Promise<void> {
       const url = requestAddress("GET /api/ontology/individuals/{pid}", {
-        params: { pid: request.projectId },
+        copy: request.copy,
         query: { limit: individualsListed, ...inScope() },
       })
       const answer = await readList(request, "individuals", url)
@@ -139,11 +137,10 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
     }
 
     async function readDatatypes(request: ScreenRequest): Promise<void> {
-      const params = { pid: request.projectId }
       const answer = await readList(
         request,
         "datatypes",
-        requestAddress("GET /api/ontology/datatypes/{pid}", { params, query: inScope() }),
+        requestAddress("GET /api/ontology/datatypes/{pid}", { copy: request.copy, query: inScope() }),
       )
       if (answer) request.set({ datatypes: listIn(answer, "datatypes") ?? [] })
     }
@@ -170,7 +167,7 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
       async loadInstanceCounts() {
         const request = get().startRequest({ name: "instanceCounts" })
         const question = {
-          params: { pid: request.projectId },
+          copy: request.copy,
           signal: request.signal,
         }
         try {
@@ -190,26 +187,26 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
       },
 
       async refreshProperties() {
-        if (!get().currentProjectId) return
+        if (!get().copy.projectId) return
         const request = get().startRequest({ name: "properties" })
         await readProperties(request).catch(error => console.error("Failed to refresh properties:", error))
       },
 
       async refreshAnnotationProperties() {
-        if (!get().currentProjectId) return []
+        if (!get().copy.projectId) return []
         const request = get().startRequest({ name: "annotationProperties" })
         return readAnnotationProperties(request)
       },
 
       async refreshIndividuals() {
-        if (!get().currentProjectId) return
+        if (!get().copy.projectId) return
         const request = get().startRequest({ name: "individuals" })
         await readIndividuals(request)
         if (request.isCurrent()) void get().loadInstanceCounts()
       },
 
       async refreshDatatypes() {
-        if (!get().currentProjectId) return
+        if (!get().copy.projectId) return
         const request = get().startRequest({ name: "datatypes" })
         await readDatatypes(request)
       },
@@ -238,7 +235,7 @@ export const entityListGroup: ScreenGroup<EntityListGroup> = {
             ...(changes.id !== previousId && {
               expandedNodes: model.expandedNodes.map(id => (id === previousId ? changes.id : id)),
             }),
-            ...(markChanged && !isPublicEditing() && { hasUnsavedChanges: true }),
+            ...(markChanged && !isPublicEditing(get()) && { hasUnsavedChanges: true }),
           }
         })
       },

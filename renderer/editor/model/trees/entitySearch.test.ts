@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { sharedCopy } from "../../../core/ontologyCopy.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startScreen } from "../startScreen.ts"
+import { showOntology } from "../testOntology.ts"
 import { answerRequests } from "../testRequests.ts"
 
 beforeEach(() => void vi.useFakeTimers())
@@ -17,7 +19,7 @@ function openSearch(answer: () => unknown) {
     "GET /api/ontology/classes/top-level": () => ({ classes: [] }),
   })
   const store = createEditorScreenStore()
-  store.setState({ currentProjectId: "p" })
+  store.setState({ currentProjectId: "p", copy: sharedCopy("p") })
   const end = startScreen(store)
   store.getState().openEntitySearch("beer")
   const searches = () => requests.filter(({ name }) => name.includes("/search/"))
@@ -47,7 +49,7 @@ test("typing asks once it rests, and another ontology has hits of its own", asyn
   await vi.advanceTimersByTimeAsync(300)
   expect(searches().map(({ params }) => params.q)).toEqual(["beers"])
   expect(state().result).toMatchObject(beer)
-  store.getState().setCurrentProjectId("q")
+  showOntology(store, "q")
   expect(state().result).toBeNull()
   await vi.advanceTimersByTimeAsync(300)
   expect(searches().at(-1)?.name).toBe("GET /api/ontology/search/q")

@@ -51,7 +51,7 @@ export const entitySearchGroup: ScreenGroup<EntitySearchGroup> = {
       const answered = get().entitySearchSettings
       const { includesImports, ...settings } = answered
       const query = settings.query.trim()
-      if (!request.projectId || !query || settings.types.length === 0) {
+      if (!request.copy.projectId || !query || settings.types.length === 0) {
         set({ entitySearch: nothingFound })
         return
       }
@@ -64,7 +64,7 @@ export const entitySearchGroup: ScreenGroup<EntitySearchGroup> = {
       const fail = (error: string) => request.set({ entitySearch: { status: "error", error, result: null } })
       if (!(await request.pause(typingPause))) return
       try {
-        const search = searchWhenReady(request.projectId, options, request.signal, onStatus)
+        const search = searchWhenReady(request.copy, options, request.signal, onStatus)
         const result = await request.answer(search)
         if (result) request.set({ entitySearch: { ...nothingFound, result, answered } })
         else fail("The ontology is still loading. Try again in a moment.")
@@ -75,13 +75,7 @@ export const entitySearchGroup: ScreenGroup<EntitySearchGroup> = {
   }),
   effects: [
     {
-      reads: model => [
-        isSearchShown(model),
-        model.currentProjectId,
-        model.entitySearchSettings,
-        model.syncMode,
-        model.user,
-      ],
+      reads: model => [isSearchShown(model), model.entitySearchSettings, model.copy, model.user],
       run(model, store) {
         if (!isSearchShown(model)) return
         void model.searchEntities()

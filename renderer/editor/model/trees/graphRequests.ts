@@ -16,7 +16,7 @@ function selectClass({ setState }: EditorScreenStore, { id, label }: ClassItem):
 
 function addClass(store: EditorScreenStore, request: GraphClassRequest): void {
   const model = store.getState()
-  if (isProjectDraftEditor(model) && model.syncMode !== "private") {
+  if (isProjectDraftEditor(model) && !model.copy.isDraft) {
     model.showDraftRequiredNotice()
     return
   }

@@ -181,7 +181,7 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
           return
         }
         const reasonerType = shownReasoner(get())
-        if (!request.projectId || (viewModeOf(get()) !== "asserted" && !reasonerType)) {
+        if (!request.copy.projectId || (viewModeOf(get()) !== "asserted" && !reasonerType)) {
           show({ isSearchPending: false })
           return
         }
@@ -199,7 +199,7 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
           nameProperty: displayMode === "annotation" ? displayAnnotationPropIri : undefined,
         }
         try {
-          const result = await request.answer(searchWhenReady(request.projectId, options, request.signal))
+          const result = await request.answer(searchWhenReady(request.copy, options, request.signal))
           if (!result) return
           const hits = result.groups[type] ?? []
           const others = type === "CLASS" ? [] : notAmong(sourceData(get()), hits)
@@ -225,7 +225,7 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
   effects: [
     {
       reads: model => [
-        model.currentProjectId,
+        model.copy,
         treeFilterKey(model),
         viewModeOf(model),
         model.user,

@@ -18,13 +18,13 @@ export async function fetchInferredSubclasses(
   classIri: string,
 ): Promise<readonly ClassItem[] | null> {
   const isNothing = classIri === owlNothing
-  const snapshot = cachedReasonerSnapshot(reasonerSnapshotScope(request.projectId, selectedReasoner))
+  const snapshot = cachedReasonerSnapshot(reasonerSnapshotScope(request.copy, selectedReasoner))
   try {
     const answer =
       snapshotInferredChildren(snapshot, classIri) ??
       (await request.answer(
         apiClient.request("GET /api/ontology/{pid}/reasoner/inferred-subclasses", {
-          params: { pid: request.projectId },
+          copy: request.copy,
           query: {
             classIri,
             direct: true,

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { firePageEvent } from "../../../../protocol/pageEvents.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import { sharedCopy } from "../../../core/ontologyCopy.ts"
 import { owlThing } from "../../../ontology/classItem.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startScreen } from "../startScreen.ts"
@@ -42,6 +43,7 @@ function openScreen() {
   const drink = { ...entity("Drink"), hasChildren: true }
   store.setState({
     currentProjectId: "p",
+    copy: sharedCopy("p"),
     classHierarchy: [
       { id: owlThing, label: "owl:Thing", hasChildren: true, children: [drink, entity("Food")] },
     ],

@@ -73,11 +73,7 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
       const options = { query: iri, types: ["CLASS"], limit: 1, wholeWords: true, ways: true } as const
       const userId = currentUserId(get())
       const reasonerType = shownReasoner(get())
-      const found = await searchOntology(
-        request.projectId,
-        { ...options, userId, reasonerType },
-        request.signal,
-      )
+      const found = await searchOntology(request.copy, { ...options, userId, reasonerType }, request.signal)
       if (!searchGroupIds(found, "CLASS").has(iri)) return false
       request.set(model => withClasses(model, found.classWays))
       return true

@@ -82,7 +82,7 @@ export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
     async loadEntityKindOnDemand() {
       const model = get()
       const { entitiesTab: kind, loadedEntityRequests } = model
-      if (!isDesktopApp() || !model.currentProjectId || model.activeEditorTab !== "Entities") return
+      if (!isDesktopApp() || !model.copy.projectId || model.activeEditorTab !== "Entities") return
       const list = listsOnDemand[kind]
       if (!list || loadedEntityRequests.has(kind) || model[list.flag]) return
       const request = model.startRequest()
@@ -102,7 +102,7 @@ export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
   }),
   effects: [
     {
-      reads: model => [model.currentProjectId, model.activeEditorTab, model.entitiesTab, viewModeOf(model)],
+      reads: model => [model.copy, model.activeEditorTab, model.entitiesTab, viewModeOf(model)],
       run(model) {
         // What is being opened comes by itself.
         if (viewModeOf(model) === "inferred" || model.isLoadingClasses || isFileOpenInProgress(model)) return
@@ -123,7 +123,7 @@ export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
     },
     {
       reads: model => [
-        model.currentProjectId,
+        model.copy,
         model.activeEditorTab,
         model.entitiesTab,
         viewModeOf(model),
@@ -136,7 +136,7 @@ export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
     },
     {
       reads: model => [
-        model.currentProjectId,
+        model.copy,
         model.activeEditorTab,
         model.entitiesTab,
         model.isLoadingProperties,

@@ -54,7 +54,7 @@ test("after every edit, undo and redo the tree is as if it were read anew, durin
   const inputs = { parentProjectId, selectedFileId, selectedFileName: "kitchen.ofn" }
   const { store, ended } = showScreen(inputs)
   await ended()
-  const pid = store.getState().currentProjectId ?? ""
+  const { copy } = store.getState()
   for (const word of words) await store.getState().toggleNode(iri(word))
 
   const names = [...words]
@@ -83,8 +83,8 @@ test("after every edit, undo and redo the tree is as if it were read anew, durin
     const searchQuery = step % 4 === 0 ? "" : "e"
     store.setState({ searchQuery })
     const edit = edits[random(edits.length)]!()
-    if (typeof edit === "string") await undoRunController.press(pid, edit)
-    else await mutationService.applyMutations(pid, edit).catch(() => {})
+    if (typeof edit === "string") await undoRunController.press(copy, edit)
+    else await mutationService.applyMutations(copy, edit).catch(() => {})
     await settled(store)
     const fresh = showScreen(inputs)
     await fresh.ended()
