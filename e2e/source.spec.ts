@@ -61,7 +61,7 @@ test("edited source is never lost: not to a mistake, another tab or format, an e
   await desktop.control.closeWindow("Kelvarin Studio")
   await expect
     .poll(() => desktop.control.dialog())
-    .toMatchObject({ message: "Your edited source text is not saved" })
+    .toMatchObject({ message: "Something that you have typed is not saved" })
   await desktop.control.answerDialog("Go Back")
   await tab("Entities").click()
   await server.request(`/api/ontology/mutations/${projectId}--${fileId}`, {

@@ -173,7 +173,7 @@ test("typing into a source text holds back an update and a quit, until the user 
   const question = () =>
     expect
       .poll(() => desktop.control.dialog())
-      .toMatchObject({ message: "Your edited source text is not saved" })
+      .toMatchObject({ message: "Something that you have typed is not saved" })
 
   const update = page.evaluate(() => window.desktopBridge?.updateInstall())
   await question()

@@ -410,9 +410,9 @@ export class DesktopProcess {
     if (!this.#hasUnsavedSource) return Promise.resolve(true)
     this.#sourceQuestion ??= this.#showBox({
       type: "question",
-      message: "Your edited source text is not saved",
+      message: "Something that you have typed is not saved",
       detail:
-        "It will be there next time you open this ontology. Go back and save it in the Code View if the ontology is to have it now.",
+        "Go back to confirm or save it. An edited source text will be there next time you open this ontology; what was typed elsewhere is lost.",
       buttons: ["Go Back", "Leave Without Saving"],
       defaultId: 0,
       cancelId: 0,

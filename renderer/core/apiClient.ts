@@ -15,7 +15,6 @@ import {
   type EditName,
   markDraftRequired,
   needsDraft,
-  noteEditUnderWay,
 } from "./committedChanges.ts"
 import { HostRelay, type RelayedFailure } from "./HostRelay.ts"
 import { getAuthHeaders, isVSCodeWebview, postToPage, resolveUserId } from "./hostEnvironment.ts"
@@ -27,6 +26,7 @@ import {
   isUploadUrl,
   requestTimeoutFor,
 } from "./requestTimeouts.ts"
+import { noteEditUnderWay } from "./unfinishedWork.ts"
 
 export { ApiError } from "./ApiError.ts"
 export {

@@ -12,24 +12,6 @@ import { readField } from "./readField.ts"
 const rememberedAnnouncements = 200
 const announced: string[] = []
 
-const editsUnderWay = new Set<Promise<unknown>>()
-
-export function noteEditUnderWay(answer: Promise<unknown>): void {
-  editsUnderWay.add(answer)
-  const end = () => editsUnderWay.delete(answer)
-  answer.then(end, end)
-}
-
-/** Resolves when the page has an answer to each of its edits, or knows that none will come. Tells whether the last was made. */
-export async function editsAnswered(): Promise<boolean> {
-  return isLastDone(editsUnderWay)
-}
-
-export async function isLastDone(underWay: Iterable<Promise<unknown>>): Promise<boolean> {
-  const outcomes = await Promise.allSettled(underWay)
-  return outcomes.at(-1)?.status !== "rejected"
-}
-
 /** What an edit is called in the page's events, for other programs that listen: a typed operation, or a name alone. */
 export interface EditName {
   readonly type: string

@@ -1,4 +1,4 @@
-import { isLastDone } from "../core/committedChanges.ts"
+import { isLastDone, noteConfirmed, noteTyped } from "../core/unfinishedWork.ts"
 import { isDialogOpen, isTextField } from "./textFields.ts"
 
 /**
@@ -54,6 +54,7 @@ export async function dialogsSaved(): Promise<boolean> {
 
 /** For a dialog that stays until something is saved, unless it is closed before. */
 export function noteSaving(result: Promise<unknown>, isShown: () => boolean): void {
+  noteConfirmed(result)
   savings.set(result, isShown)
   const end = () => {
     savings.delete(result)
@@ -88,6 +89,7 @@ export function typeAhead(command: KeyboardEvent): boolean {
     goOn()
   })
   waiting.push(entry)
+  noteTyped(field, true)
   closings.observe(document.body, { childList: true })
   document.body.append(field)
   field.focus()
@@ -109,8 +111,13 @@ function onKeyDown(event: KeyboardEvent, entry: Waiting): void {
   entry.isConfirmed = event.key === "Enter"
   if (event.key !== "Escape") return
   waiting.splice(waiting.indexOf(entry), 1)
-  entry.field.remove()
+  forget(entry.field)
   focusDialog()
+}
+
+function forget(field: HTMLInputElement): void {
+  field.remove()
+  noteTyped(field, false)
 }
 
 /** A dialog that could not save gets the keyboard back. */
@@ -138,7 +145,7 @@ async function goOn(): Promise<void> {
   }
   isGoingOn = true
   const { command, field, isConfirmed } = next
-  field.remove()
+  forget(field)
   pressKey(command)
   // The dialog is drawn by then, and no key has come in between.
   await null

@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event"
 import { afterEach, expect, test, vi } from "vitest"
 import { apiClient } from "../core/apiClient.ts"
 import { notificationService } from "../core/notificationService.ts"
+import { sharedCopy } from "../core/ontologyCopy.ts"
 import type { AxiomEntry } from "../ontology/classItem.ts"
 import { AnnotationList } from "./AnnotationList.tsx"
 import { AxiomRow } from "./AxiomRow.tsx"
@@ -11,7 +12,7 @@ import { SectionItemRow } from "./SectionItemRow.tsx"
 
 const iri = (name: string) => `http://x.org/menu.owl#${name}`
 const axiom: AxiomEntry = { id: `${iri("Food")}|||1`, type: "SubClassOf", definition: "Food" }
-const place = { projectId: "p", parentEntityIri: iri("Pizza"), sectionName: "SubClass Of" }
+const place = { copy: sharedCopy("p"), parentEntityIri: iri("Pizza"), sectionName: "SubClass Of" }
 
 afterEach(() => {
   vi.restoreAllMocks()

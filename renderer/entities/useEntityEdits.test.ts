@@ -1,9 +1,10 @@
 import { act, renderHook } from "@testing-library/react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { apiClient } from "../core/apiClient.ts"
-import { announceAppliedMutation, editsAnswered } from "../core/committedChanges.ts"
+import { announceAppliedMutation } from "../core/committedChanges.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { sharedCopy } from "../core/ontologyCopy.ts"
+import { editsAnswered } from "../core/unfinishedWork.ts"
 import { EntityReadings } from "./EntityReadings.ts"
 import { useEntityEdits } from "./useEntityEdits.ts"
 

@@ -1,8 +1,8 @@
 import { useRef, useState } from "react"
 import type { CommittedChange } from "../../protocol/pageEvents.ts"
-import { noteEditUnderWay } from "../core/committedChanges.ts"
 import { notificationService } from "../core/notificationService.ts"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
+import { noteEditUnderWay } from "../core/unfinishedWork.ts"
 import { useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
 import type { EntityReadings } from "./EntityReadings.ts"
 

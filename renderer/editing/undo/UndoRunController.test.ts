@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { UndoRedoState } from "../../../protocol/routes/undo.ts"
-import { noteEditUnderWay } from "../../core/committedChanges.ts"
 import { type OntologyCopy, sharedCopy } from "../../core/ontologyCopy.ts"
+import { noteEditUnderWay } from "../../core/unfinishedWork.ts"
 import type { UndoQueue, UndoRunTransport, UndoStep, UndoStepOutcome } from "./UndoQueueClient.ts"
 import { UndoRunController } from "./UndoRunController.ts"
 

@@ -1,9 +1,9 @@
 import type { UndoPreview, UndoRedoState, UndoRefusal } from "../../../protocol/routes/undo.ts"
-import { editsAnswered } from "../../core/committedChanges.ts"
 import { countOf } from "../../core/countOf.ts"
 import { delay } from "../../core/delay.ts"
 import { newOperationId } from "../../core/hostEnvironment.ts"
 import { type OntologyCopy, unknownCopy } from "../../core/ontologyCopy.ts"
+import { editsAnswered } from "../../core/unfinishedWork.ts"
 import { dialogsSaved } from "../typedAhead.ts"
 import {
   type UndoKind,

@@ -1,10 +1,11 @@
 import { TriangleAlert } from "lucide-react"
-import { useRef } from "react"
+import { useRef, useSyncExternalStore } from "react"
+import { isTyped, isUnanswered, watchUnfinishedWork } from "../../core/unfinishedWork.ts"
 import { SimpleConfirmDialog } from "../../dialogs/SimpleConfirmDialog.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { canSave } from "../model/drafts/leaving.ts"
-import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 
 interface ConfirmRequest {
@@ -74,6 +75,9 @@ export const leave: ScreenDialog<{ readonly onLeave: () => void }> = {
       isDraftOnly: model.copy.isDraft && !model.hasUnsavedCodeViewChanges,
       isSaveable: model.hasUnsavedCodeViewChanges || canSave(model),
     }))
+    const store = useEditorScreenStore()
+    const isLate = useSyncExternalStore(watchUnfinishedWork, isUnanswered)
+    const isLost = useSyncExternalStore(watchUnfinishedWork, () => isTyped(store))
     const saveAndLeave = async () => {
       onClose()
       if (await saveWork()) onLeave()
@@ -98,7 +102,7 @@ export const leave: ScreenDialog<{ readonly onLeave: () => void }> = {
             >
               Leave
             </Button>
-            {isSaveable && (
+            {isSaveable && !isLate && !isLost && (
               <Button look="primary" onClick={() => void saveAndLeave()}>
                 Save
               </Button>
@@ -107,9 +111,13 @@ export const leave: ScreenDialog<{ readonly onLeave: () => void }> = {
         }
       >
         <p className="text-muted">
-          {isDraftOnly
-            ? "Your changes are kept in your draft. Others see them once they are published."
-            : "Your changes are kept, but not yet saved to the file."}
+          {isLate
+            ? "Your last edit has not been answered yet. It may be lost when you leave now."
+            : isLost
+              ? "What you have typed is not saved. It is lost when you leave."
+              : isDraftOnly
+                ? "Your changes are kept in your draft. Others see them once they are published."
+                : "Your changes are kept, but not yet saved to the file."}
         </p>
       </DialogFrame>
     )

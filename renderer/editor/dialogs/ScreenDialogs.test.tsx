@@ -1,6 +1,7 @@
 import { act, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { beforeEach, expect, test, vi } from "vitest"
+import { sharedCopy } from "../../core/ontologyCopy.ts"
 import { ThemeProvider } from "../../core/theme/ThemeProvider.tsx"
 import { drawEntityPane } from "../../entities/testClassEditor.tsx"
 import { owlThing } from "../../ontology/classItem.ts"
@@ -86,7 +87,7 @@ test("the answer to a question may ask the next one", async () => {
 
 test("the dialog for another IRI closes once the server has taken it", async () => {
   answerRequests({ "POST /api/ontology/entity/p/rename": () => ({ success: true }) })
-  const store = drawDialogs({ currentProjectId: "p", fetchData: async () => {} })
+  const store = drawDialogs({ currentProjectId: "p", copy: sharedCopy("p"), fetchData: async () => {} })
   act(() => store.getState().handleChangeEntityIri(pizza))
   await userEvent.type(screen.getByLabelText("New IRI"), "2{Enter}")
   await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull())

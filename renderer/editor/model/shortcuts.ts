@@ -1,4 +1,4 @@
-import { editsAnswered } from "../../core/committedChanges.ts"
+import { editsAnswered } from "../../core/unfinishedWork.ts"
 import { hasOntologyFocus, isDialogOpen } from "../../editing/textFields.ts"
 import { typeAhead } from "../../editing/typedAhead.ts"
 import { commandOfKey } from "../../ui/command.ts"

@@ -272,7 +272,7 @@ test("text that must go into a draft goes there with its author, and never over 
   const savedIn: unknown[] = []
   const { store, until, type } = codeView({
     "POST /api/ontology/p/code-view-save": ({ params }) => {
-      savedIn.push(params.draft)
+      savedIn.push(params.draft === "true")
       if (params.draft) return { success: true, sourceVersion: 2 }
       throw Object.assign(new Error("refused"), { status: 403, publicEditNotified: true })
     },
@@ -303,7 +303,7 @@ test("whoever saves while the text is on its way into the draft has it saved the
   const savedIn: unknown[] = []
   const { store, until, type } = codeView({
     "POST /api/ontology/p/code-view-save": ({ params }) => {
-      savedIn.push(params.draft)
+      savedIn.push(params.draft === "true")
       return { success: true, sourceVersion: 2 }
     },
   })

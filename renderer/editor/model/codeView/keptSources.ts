@@ -1,6 +1,6 @@
 import { EditHistory, editBetween, type TextEdit } from "../../../codeView/EditHistory.ts"
 import { SourceText } from "../../../codeView/SourceText.ts"
-import { isDesktopApp } from "../../../core/hostEnvironment.ts"
+import { noteTyped } from "../../../core/unfinishedWork.ts"
 import { dropUnsavedText, keepUnsavedText, keyInTab, readUnsavedText } from "../../../core/unsavedTexts.ts"
 import type { ScreenEffect } from "../effects.ts"
 import type { EditorScreenModel } from "../types.ts"
@@ -61,23 +61,12 @@ export async function forgetSavedSource(left: EditorScreenModel, saved: SourceTe
   if (kept?.text === saved.text) dropUnsavedText(key)
 }
 
-function askBeforeUnload(event: BeforeUnloadEvent): void {
-  event.preventDefault()
-}
-
-/** Whoever closes the window after typing is asked; a text that has come back from the disk goes there again. */
-function askOnLeaving(isTyped: boolean): void {
-  if (isDesktopApp()) void window.desktopBridge?.setUnsavedSource(isTyped)
-  else if (isTyped) window.addEventListener("beforeunload", askBeforeUnload)
-  else window.removeEventListener("beforeunload", askBeforeUnload)
-}
-
 export const keptSourceEffects: readonly ScreenEffect[] = [
   {
     reads: () => [],
     run(_model, store) {
       const unsubscribe = store.subscribe((model, former) => {
-        if (former.hasUnsavedCodeViewChanges && !model.hasUnsavedCodeViewChanges) askOnLeaving(false)
+        if (former.hasUnsavedCodeViewChanges && !model.hasUnsavedCodeViewChanges) noteTyped(store, false)
         // What is left behind when another ontology or draft is shown stays where it is.
         if (model.currentProjectId !== former.currentProjectId || !model.codeViewContent) return
         const isSame = (
@@ -88,12 +77,14 @@ export const keptSourceEffects: readonly ScreenEffect[] = [
         if (isTakenAlong) dropUnsavedText(keyOf(model, former.isCodeViewDraft))
         if (model.hasUnsavedCodeViewChanges) {
           if (!isSame) keepSource(model)
-          if (former.codeViewContent && model.codeViewContent !== former.codeViewContent) askOnLeaving(true)
+          // A text that has come back from the disk goes there again: only who has typed is asked.
+          if (former.codeViewContent && model.codeViewContent !== former.codeViewContent)
+            noteTyped(store, true)
         } else if (former.hasUnsavedCodeViewChanges) dropUnsavedText(keyOf(model, former.isCodeViewDraft))
       })
       return () => {
         unsubscribe()
-        askOnLeaving(false)
+        noteTyped(store, false)
       }
     },
   },

@@ -1,4 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest"
+import { lateAnswer } from "../../../core/testAnswer.ts"
+import { isUnanswered, noteEditUnderWay, noteTyped } from "../../../core/unfinishedWork.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
 import { leavingGroup } from "./leaving.ts"
@@ -48,4 +50,47 @@ test("nothing is asked once all is saved", async () => {
   window.history.back()
   await expect.poll(() => window.location.pathname).toBe("/library")
   expect(store.getState().dialogs.leave).toBeUndefined()
+})
+
+test("leaving waits for what was confirmed, stays when that has failed, and asks about what was only typed", async () => {
+  const store = createEditorScreenStore()
+  const onLeave = vi.fn()
+  const edit = () => {
+    const answer = lateAnswer()
+    noteEditUnderWay(answer.promise)
+    store.getState().leaveSafely(onLeave)
+    return answer
+  }
+  const failing = edit()
+  failing.reject(new Error("Refused"))
+  await expect.poll(isUnanswered).toBe(false)
+  expect([onLeave.mock.calls.length, store.getState().dialogs.leave]).toEqual([0, undefined])
+
+  const typed = {}
+  noteTyped(typed, true)
+  store.getState().leaveSafely(onLeave)
+  expect(store.getState().dialogs.leave).toBeDefined()
+  store.getState().closeDialog("leave")
+  noteTyped(typed, false)
+
+  const made = edit()
+  expect(onLeave).not.toHaveBeenCalled()
+  made.resolve()
+  await expect.poll(() => onLeave.mock.calls.length).toBe(1)
+})
+
+test("whoever waits long for the last answer is asked, and stays if they say so", async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const store = createEditorScreenStore()
+  const onLeave = vi.fn()
+  const late = lateAnswer()
+  noteEditUnderWay(late.promise)
+  store.getState().leaveSafely(onLeave)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(store.getState().dialogs.leave).toBeDefined()
+  store.getState().closeDialog("leave")
+  late.resolve()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(onLeave).not.toHaveBeenCalled()
 })

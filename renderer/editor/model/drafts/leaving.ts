@@ -1,4 +1,7 @@
+import { allAnswered, isTyped, isUnanswered, watchUnfinishedWork } from "../../../core/unfinishedWork.ts"
+import { dialogsSaved } from "../../../editing/typedAhead.ts"
 import { editorCommands } from "../commands.ts"
+import type { EditorScreenStore } from "../createEditorScreenStore.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
 
@@ -10,6 +13,11 @@ interface LeavingGroup {
   readonly operations: {
     /** Goes back to the project's files, after a question when unsaved work would be left behind. */
     handleBackToProjects(): void
+    /**
+     * Runs the action as soon as all that was confirmed is answered, and after a question when something would be left behind. What
+     * has failed keeps the user here.
+     */
+    leaveSafely(onLeave: () => void): void
     /** Saves all unsaved work; tells whether nothing of it is left. */
     saveWork(): Promise<boolean>
   }
@@ -17,10 +25,31 @@ interface LeavingGroup {
 
 /** How long the browser may take for a step back. */
 const backTime = 1000
+/** After so long people want to know why they are still here. */
+const noticedWait = 1500
 
 export const leavingGroup: ScreenGroup<LeavingGroup> = {
   ofOntology: { isLeaveAgreed: false },
-  operations: (set, get) => ({
+  operations: (set, get, store) => ({
+    leaveSafely(onLeave) {
+      if (get().isLeaveAgreed || !isUnfinished(store)) return onLeave()
+      const ask = () => get().openDialog("leave", { onLeave })
+      if (!isUnanswered()) return ask()
+      const waiting = get().startRequest({ name: "leave" })
+      let isAsked = false
+      void waiting.pause(noticedWait).then(isWaiting => {
+        isAsked = isWaiting
+        if (isWaiting) ask()
+      })
+      void Promise.all([allAnswered(), dialogsSaved()]).then(areMade => {
+        // Whoever was asked meanwhile may have decided already.
+        if (!waiting.isCurrent() || (isAsked && !get().dialogs.leave)) return
+        get().cancelRequest("leave")
+        get().closeDialog("leave")
+        if (!areMade.includes(false)) get().leaveSafely(onLeave)
+      })
+    },
+
     handleBackToProjects() {
       const { onBackToProjects, leaveSafely } = get()
       if (onBackToProjects) leaveSafely(onBackToProjects)
@@ -33,7 +62,7 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
         return false
       }
       if (get().hasUnsavedChanges && canSave(get())) await get().handleSave()
-      return !hasUnsavedWork(get())
+      return !isWorkLeft(get())
     },
   }),
   effects: [
@@ -45,15 +74,14 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
         const secure = () => {
           const model = store.getState()
           // After "Leave" the address is ahead of the ontology that is still open.
-          if (model.isLeaveAgreed || !hasUnsavedWork(model) || placeWithSecond === window.location.href)
-            return
+          if (model.isLeaveAgreed || !isUnfinished(store) || placeWithSecond === window.location.href) return
           placeWithSecond = window.location.href
           window.history.pushState(null, "", placeWithSecond)
         }
         const onPopState = () => {
           if (placeWithSecond !== window.location.href) return
           placeWithSecond = null
-          if (!hasUnsavedWork(store.getState())) return window.history.back()
+          if (!isUnfinished(store)) return window.history.back()
           secure()
           store.getState().leaveSafely(() => {
             const place = window.location.href
@@ -67,11 +95,11 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
           })
         }
         window.addEventListener("popstate", onPopState)
-        const unsubscribe = store.subscribe(secure)
+        const endings = [store.subscribe(secure), watchUnfinishedWork(secure)]
         secure()
         return () => {
           window.removeEventListener("popstate", onPopState)
-          unsubscribe()
+          for (const end of endings) end()
         }
       },
     },
@@ -80,7 +108,12 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
 
 export const canSave = editorCommands.save.isEnabled
 
-/** Edits that are neither saved nor published, or source text that is not even sent. */
-export function hasUnsavedWork(model: EditorScreenModel): boolean {
+/** Whether anything would be left behind or lost. */
+export function isUnfinished(store: EditorScreenStore): boolean {
+  return isUnanswered() || isTyped() || isWorkLeft(store.getState())
+}
+
+/** Edits that are neither saved nor published, or source text that is not even sent. All of it is kept. */
+function isWorkLeft(model: EditorScreenModel): boolean {
   return (model.hasUnsavedChanges && model.draftCount > 0) || model.hasUnsavedCodeViewChanges
 }

@@ -1,7 +1,7 @@
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
-import { noteEditUnderWay } from "../../../core/committedChanges.ts"
 import type { OntologyCopy } from "../../../core/ontologyCopy.ts"
+import { noteEditUnderWay } from "../../../core/unfinishedWork.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { owlThing } from "../../../ontology/classItem.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"

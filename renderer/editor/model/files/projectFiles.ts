@@ -4,7 +4,6 @@ import { notificationService } from "../../../core/notificationService.ts"
 import { fieldIn, numberIn, textIn } from "../../../core/serverAnswers.ts"
 import { importKey } from "../../../files/fileImports.ts"
 import { isViewOnly } from "../access.ts"
-import { hasUnsavedWork } from "../drafts/leaving.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { isOverlayUp, nothingLoading, sectionsLoading } from "./loadingMarks.ts"
@@ -27,8 +26,6 @@ interface ProjectFileGroup {
     handleSwitchFile(projectId: string): void
     /** Opens an ontology of any project. */
     selectProjectFromList(projectId: string): void
-    /** Runs the action, after a question when unsaved work would be left behind. */
-    leaveSafely(onLeave: () => void): void
     requestDeleteProjectFile(projectId: string, fileName: string): void
     deleteProjectFile(): Promise<void>
     /** What the loading overlay offers after a failure. */
@@ -198,14 +195,6 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
           })
           void get().fetchData(projectId)
         })
-      },
-
-      leaveSafely(onLeave) {
-        if (get().isLeaveAgreed || !hasUnsavedWork(get())) {
-          onLeave()
-          return
-        }
-        get().openDialog("leave", { onLeave })
       },
 
       requestDeleteProjectFile: (projectId, fileName) =>
