@@ -29,11 +29,21 @@ function codeOf(reasoner: string): string {
   return byName.get(reasoner.trim()) ?? reasoner.trim().toUpperCase()
 }
 
+function isSlow(reasoner: string): boolean {
+  return slowReasoners.includes(codeOf(reasoner))
+}
+
+/** What to know while a reasoner is at work for minutes. */
+export function longRunAdvice(reasoner: string, minutes: number): string {
+  const time = minutes === 1 ? "a minute" : `${minutes} minutes`
+  const way = isSlow(reasoner) ? " ELK answers within seconds, but it supports fewer OWL constructs." : ""
+  return `${reasoner} has been at work for ${time}.${way}`
+}
+
 /** What to try after a reasoner gave up on a large ontology. */
 export function slowReasonerAdvice(reasoner: string, errorText: string): string | null {
   const text = errorText.toLowerCase()
-  const isSlow = slowReasoners.includes(codeOf(reasoner)) && slownessTexts.some(sign => text.includes(sign))
-  return isSlow
+  return isSlow(reasoner) && slownessTexts.some(sign => text.includes(sign))
     ? `${reasoner} can be very slow on large ontologies. ELK is much faster on them, but it supports fewer OWL constructs.`
     : null
 }

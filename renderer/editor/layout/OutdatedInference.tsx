@@ -9,7 +9,7 @@ export function OutdatedInference() {
   const { startReasoner } = useEditorScreenStore().getState()
   const { isShown, isFollowing } = useEditorScreen(model => ({
     isShown: model.isReasonerOutdated && !model.isReasonerLoading && viewModeOf(model) === "inferred",
-    isFollowing: model.isReasonerSynced && model.isReasonerRunning,
+    isFollowing: model.isReasonerFollowing,
   }))
   if (!isShown) return null
   return (

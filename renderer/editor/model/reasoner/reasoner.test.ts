@@ -107,6 +107,37 @@ test("an edit overtakes what the reasoner has found, until it runs again", async
   expect(model().isReasonerOutdated).toBe(true)
 })
 
+test("whoever has the reasoner follow edits has it take in the last ones; what it failed at is offered again", async () => {
+  const { store, model, sent } = openProject()
+  await model().startReasoner()
+  model().followEdit()
+  model().toggleReasonerSync()
+  await pass(100)
+  expect(sent(classify)).toHaveLength(2)
+  expect(model()).toMatchObject({ isReasonerOutdated: false, isReasonerFollowing: false })
+
+  answerRequests({ [classify]: () => Promise.reject(new ApiError("Busy", 503)) })
+  model().followEdit()
+  expect(store.getState().isReasonerFollowing).toBe(true)
+  await pass(10_000)
+  expect(model()).toMatchObject({ isReasonerOutdated: true, isReasonerFollowing: false })
+})
+
+test("a long run says how long it has been, and what is quicker", async () => {
+  let finish = (_: unknown) => {}
+  const { model } = openProject({ [classify]: () => new Promise(resolve => (finish = resolve)) })
+  const run = model().startReasoner()
+  await pass(60_000)
+  expect(notices).toEqual([
+    expect.stringContaining("HermiT has been at work for a minute. ELK answers within seconds"),
+  ])
+  await pass(60_000)
+  expect(model().reasonerAdvice).toContain("2 minutes")
+  finish(classified)
+  await run
+  expect(model().reasonerAdvice).toBeNull()
+})
+
 test("a refusal fails the run with its text, and is no empty result", async () => {
   const { model } = openProject({ [classify]: () => ({ error: "Out of paper" }) })
   await model().startReasoner()

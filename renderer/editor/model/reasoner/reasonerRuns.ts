@@ -6,7 +6,7 @@ import {
   invalidateReasonerSnapshots,
   watchReasonerSnapshotInvalidation,
 } from "../../../editing/reasoning/reasonerSnapshots.ts"
-import { hermitSizeAdvice, slowReasonerAdvice } from "../../../editing/reasoning/reasoners.ts"
+import { hermitSizeAdvice, longRunAdvice, slowReasonerAdvice } from "../../../editing/reasoning/reasoners.ts"
 import {
   isReasoningCancelled,
   ReasoningJobTimeoutError,
@@ -38,6 +38,8 @@ interface ReasonerGroup {
     readonly reasonerBundle: ClassificationResult | null
     /** The ontology has been edited since the reasoner looked. */
     readonly isReasonerOutdated: boolean
+    /** It is about to take in edits, or does so. */
+    readonly isReasonerFollowing: boolean
     /** Which reasoner might do better. */
     readonly reasonerAdvice: string | null
   }
@@ -91,6 +93,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
   ofOntology: {
     ...idle,
     isReasonerOutdated: false,
+    isReasonerFollowing: false,
     reasonerAdvice: null,
     inferredAxioms: [],
     inferredAxiomsTotal: 0,
@@ -108,6 +111,24 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
       edits.cancel()
       isRerunDue = false
       get().cancelRequest("reclassification")
+      set({ isReasonerFollowing: false })
+    }
+
+    /** Tells each minute how long it has been. */
+    async function classifyWatched(request: ScreenRequest): Promise<Classified> {
+      const { selectedReasoner } = get()
+      let minutes = 0
+      const clock = setInterval(() => {
+        const reasonerAdvice = longRunAdvice(selectedReasoner, ++minutes)
+        if (request.set({ reasonerAdvice }) && minutes === 1)
+          notificationService.info("The Reasoner Is Still at Work", reasonerAdvice)
+      }, 60_000)
+      try {
+        return await classify(request, selectedReasoner)
+      } finally {
+        clearInterval(clock)
+        if (minutes > 0) request.set({ reasonerAdvice: null })
+      }
     }
 
     /** False when the ontology contradicts itself: nothing sensible follows then. */
@@ -176,7 +197,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
         })
         const editsBefore = editsHeard
         try {
-          const found = await request.answer(classify(request, selectedReasoner))
+          const found = await request.answer(classifyWatched(request))
           if (!found || !show(request, found, editsBefore)) return
           await Promise.all([loadMissingTrees(get()), loadInferredLists(request, found)])
           // Whoever looks at what follows about some kind has found it.
@@ -255,6 +276,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
         set({ isReasonerSynced })
         if (isReasonerSynced) {
           notificationService.success("Auto-sync Enabled", "Reasoner will automatically re-run on changes")
+          if (get().isReasonerOutdated) void get().startReasoner()
         } else {
           notificationService.info("Auto-sync Disabled", "Reasoner will only run manually")
         }
@@ -270,17 +292,19 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
         }
         get().cancelRequest("reclassification")
         edits.noteEdit()
+        set({ isReasonerFollowing: true })
       },
 
       async rerunReasonerAfterEdit() {
-        const { isReasonerSynced, isReasonerRunning, isReasonerLoading, selectedReasoner } = get()
+        const { isReasonerSynced, isReasonerRunning, isReasonerLoading } = get()
         if (!isReasonerSynced || !isReasonerRunning) return
         isRerunDue = isReasonerLoading
         if (isReasonerLoading) return
         const request = startReasoning(get(), "reclassification")
+        request.set({ isReasonerFollowing: true })
         const editsBefore = editsHeard
         try {
-          const found = await request.answer(classify(request, selectedReasoner))
+          const found = await request.answer(classifyWatched(request))
           if (found && show(request, found, editsBefore)) await loadInferredLists(request, found)
         } catch (error) {
           if (isReasoningCancelled(error)) return
@@ -289,6 +313,8 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
             "Auto-sync Failed",
             reasoningFailureText(error, "The reasoner could not refresh after your last change."),
           )
+        } finally {
+          request.set({ isReasonerFollowing: false })
         }
       },
 
