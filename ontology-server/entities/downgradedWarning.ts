@@ -39,7 +39,7 @@ function textOf(open: NamedOntology, reasoner: string, shortfall: Shortfall): st
     case "statedOnly":
       return `${reasoner} follows stated hierarchies only.${remedies.HermiT}`
     case "notAllAsked":
-      return "To ask Konclude about everything would have taken too long."
+      return `To ask Konclude about everything would have taken too much time or memory. Where ${reasoner} takes long, choose ELK: it answers within seconds.`
     case "queryNotUnderstood":
       return `A part of this expression was left out.${shortfall.remedy ? remedies[shortfall.remedy] : ""}`
     case "failed":

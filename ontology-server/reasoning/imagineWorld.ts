@@ -14,8 +14,8 @@ import { orderOf } from "./taxonomyOf.ts"
 import { CaseExpressions } from "./worlds/CaseExpressions.ts"
 
 /**
- * Takes one side of each "either … or" for true. Gives what holds then; undefined where that ends in a contradiction, or some axioms
- * cannot be taken in even so.
+ * Takes one side of each "either … or" for true. Gives what holds then; undefined where that ends in a contradiction, takes too much
+ * work, or some axioms cannot be taken in even so.
  */
 export function imagineWorld(
   ontologies: readonly OntologySnapshot[],
@@ -33,7 +33,7 @@ export function imagineWorld(
   saturation.supposeIndividuals()
   for (const concept of classes.concepts) saturation.prototypes.of(concept)
   saturation.run()
-  if (!saturation.isConsistent) return undefined
+  if (!saturation.isConsistent || concepts.isCut) return undefined
 
   const supposed = supposeMembers(concepts, classes.concepts, saturation)
   const { prototypes } = saturation

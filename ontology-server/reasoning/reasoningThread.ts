@@ -37,14 +37,20 @@ export type ReasoningAnswer =
 
 /** Work until Konclude is asked instead: once for a contradiction, but hundreds of times for a query. */
 const brief = { isPossible: aSecond, query: 10 * aSecond }
+/** Most worlds take no more than a few seconds; some would grow for ever. */
+const mostImagining = 20 * aSecond
 
 let reasoner = new Reasoner([])
 
 parentPort?.on("message", (request: ReasoningRequest) => parentPort?.postMessage(answer(request)))
 
+function mostWorkFor(request: ReasoningRequest): number | undefined {
+  if (request.type === "imagine") return mostImagining
+  return "isBrief" in request && request.isBrief ? brief[request.type] : undefined
+}
+
 function answer(request: ReasoningRequest): ReasoningAnswer {
-  const isBrief = "isBrief" in request && request.isBrief
-  listenFor("enough" in request ? request.enough : undefined, isBrief ? brief[request.type] : undefined)
+  listenFor("enough" in request ? request.enough : undefined, mostWorkFor(request))
   if (request.type === "query") return reasoner.query(request.expression)
   if (request.type === "isPossible") return reasoner.isPossible()
   if (request.type === "relations") return reasoner.relationsOf(request.individual)

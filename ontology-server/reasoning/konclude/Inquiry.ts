@@ -2,12 +2,14 @@ import type { ClassExpression, Iri, OwlAxiom } from "../../owl/axioms.ts"
 import { Ontology } from "../../owl/Ontology.ts"
 import { BOTTOM, type Taxonomy, TOP } from "../Taxonomy.ts"
 import { type Contradiction, contradictionOf } from "./contradictionOf.ts"
-import { joined, type Konclude, type KoncludeOptions, NoAnswerError } from "./Konclude.ts"
+import { joined, type Konclude, type KoncludeOptions, NoAnswerError, TooMuchMemoryError } from "./Konclude.ts"
 
 /** More of them would take a program of hundreds of megabytes some minutes. */
 export const mostQuestions = 100_000
 /** Milliseconds of processor time for everything that is asked. */
 const patience = 90_000
+/** What a question counts for that takes too much memory: the next ones are likely to do so, too. */
+const costOfMemory = 15_000
 
 /** What is asked about one thing: for which groups of a taxonomy a statement follows. */
 export interface Search {
@@ -133,6 +135,7 @@ export class Inquiry {
     return this.#konclude
       .isConsistent(joined(this.#axioms, claims), { ...limits, ...this.#options })
       .catch(error => {
+        if (error instanceof TooMuchMemoryError) this.#left -= costOfMemory
         if (error instanceof NoAnswerError) return undefined
         throw error
       })

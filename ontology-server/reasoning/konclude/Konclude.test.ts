@@ -1,4 +1,5 @@
-import { readFile, writeFile } from "node:fs/promises"
+import { spawn } from "node:child_process"
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test, vi } from "vitest"
 import type { ClassExpression, OwlAxiom } from "../../owl/axioms.ts"
@@ -111,6 +112,38 @@ test("a question that is cancelled or takes too long ends its program", async ()
   await expect(endless.isConsistent(family, { timeLimit: 100 })).rejects.toThrow("Konclude took too long.")
   expect(await isRunning()).toBe(false)
 })
+
+test("nothing stays in the temporary folder when the server is killed", async () => {
+  const folder = await temporaryFolder()
+  const [program, temporary] = [join(folder, "endless"), join(folder, "temporary")]
+  await mkdir(temporary)
+  await writeFile(program, "#!/bin/sh\nexec tail -f /dev/null\n", { mode: 0o700 })
+  const ask = `import { Konclude } from ${JSON.stringify(new URL("./Konclude.ts", import.meta.url).href)}
+    await new Konclude(${JSON.stringify(program)}).isConsistent([])`
+  const server = spawn(
+    process.execPath,
+    ["--import", import.meta.resolve("tsx"), "--input-type=module", "-e", ask],
+    { env: { ...process.env, TMPDIR: temporary }, stdio: "inherit" },
+  )
+  const copies = async () =>
+    (await readdir(temporary, { recursive: true })).filter(name => name.endsWith(".ofn"))
+  await expect.poll(copies).toHaveLength(1)
+  server.kill("SIGKILL")
+  await expect.poll(copies).toEqual([])
+})
+
+test.skipIf(process.platform === "win32")(
+  "calls that take too much memory together are answered one after the other",
+  async () => {
+    const program = join(await temporaryFolder(), "greedy")
+    const script = `const taken = Buffer.alloc(300e6, 1)
+    setTimeout(() => require("fs").writeFileSync(process.argv.at(-1), String(taken.length > 0)), 2000)`
+    await writeFile(program, `#!${process.execPath}\n${script}\n`, { mode: 0o700 })
+    const two = new Konclude(program, 500e6)
+    expect(await Promise.all([two.isConsistent(family), two.isConsistent(family)])).toEqual([true, true])
+    await expect(new Konclude(program, 200e6).isConsistent(family)).rejects.toThrow("more memory than")
+  },
+)
 
 test("a question without an answer is left out, and said to be", async () => {
   const program = join(await temporaryFolder(), "endless-with-mothers")

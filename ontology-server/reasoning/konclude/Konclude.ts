@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process"
 import { accessSync, constants } from "node:fs"
 import { mkdtemp, open, readFile, rm } from "node:fs/promises"
-import { platform, tmpdir } from "node:os"
+import { platform, tmpdir, totalmem } from "node:os"
 import { delimiter, join } from "node:path"
 import { setImmediate as nextTurn } from "node:timers/promises"
 import type { ClassExpression, Individual, Iri, Literal, OwlAxiom } from "../../owl/axioms.ts"
@@ -14,6 +14,7 @@ import { readValue } from "../rules/dataValues.ts"
 import { inclusionsOf } from "../rules/inclusionsOf.ts"
 import { aboutProperties, Knowledge } from "../rules/Knowledge.ts"
 import { oppositeOf } from "../rules/oppositeOf.ts"
+import { MemoryWatch } from "./MemoryWatch.ts"
 
 export interface KoncludeOptions {
   readonly signal?: AbortSignal
@@ -30,6 +31,8 @@ const callsAtOnce = 3
 const usualTimeLimit = 120_000
 /** On a busy computer a call may take that much longer than its processor time. One that only waits is ended then. */
 const slowest = 4
+/** Bytes for all calls together: a quarter of what the computer or the container has. */
+const usualMemory = Math.min(totalmem(), process.constrainedMemory() || Number.POSITIVE_INFINITY) / 4
 /** Axioms that are written between two looks at what else is to be done. */
 const writtenAtOnce = 1000
 
@@ -40,6 +43,9 @@ export class KoncludeError extends Error {
 /** Now and then it crashes, or thinks for ever; asked in another way it may answer. */
 export class NoAnswerError extends KoncludeError {}
 
+/** All calls together took more memory than this computer can spare. */
+export class TooMuchMemoryError extends NoAnswerError {}
+
 /**
  * The reasoner `konclude`, a program of its own that knows all of OWL 2 DL. Each call is a process with files in a private
  * folder, since its server mode would listen to the whole network.
@@ -49,11 +55,16 @@ export class NoAnswerError extends KoncludeError {}
  */
 export class Konclude {
   readonly #program: string
+  readonly #memory: MemoryWatch
   readonly #waiting: (() => void)[] = []
+  #calls = 0
   #running = 0
+  /** One after the other once they have taken too much memory together, until all are answered. */
+  #atOnce = callsAtOnce
 
-  constructor(program: string) {
+  constructor(program: string, mostMemory = usualMemory) {
     this.#program = program
+    this.#memory = new MemoryWatch(mostMemory)
   }
 
   /** Undefined where it is not installed. */
@@ -85,21 +96,37 @@ export class Konclude {
     axioms: Iterable<OwlAxiom>,
     options: KoncludeOptions,
   ): Promise<Buffer> {
-    if (this.#running === callsAtOnce) await new Promise<void>(resolve => this.#waiting.push(resolve))
-    else this.#running++
-    let folder: string | undefined
+    return this.#inTurn(() =>
+      withPrivateFolder(async folder => {
+        const input = join(folder, "ontology.ofn")
+        const output = join(folder, "answer")
+        await writeQuestions(input, axioms, options.signal)
+        await this.#start([command, "-w", "2", "-i", input, "-o", output], options)
+        return readFile(output)
+      }),
+    )
+  }
+
+  async #inTurn<Answer>(call: () => Promise<Answer>): Promise<Answer> {
+    this.#calls++
     try {
-      folder = await mkdtemp(join(tmpdir(), "reasoning-"))
-      const input = join(folder, "ontology.ofn")
-      const output = join(folder, "answer")
-      await writeQuestions(input, axioms, options.signal)
-      await this.#start([command, "-w", "2", "-i", input, "-o", output], options)
-      return await readFile(output)
+      for (;;) {
+        while (this.#running >= this.#atOnce) await new Promise<void>(resolve => this.#waiting.push(resolve))
+        const isAlone = this.#atOnce === 1
+        this.#running++
+        try {
+          return await call()
+        } catch (error) {
+          // By itself it may have enough.
+          if (isAlone || !(error instanceof TooMuchMemoryError)) throw error
+          this.#atOnce = 1
+        } finally {
+          this.#running--
+          this.#waiting.shift()?.()
+        }
+      }
     } finally {
-      const next = this.#waiting.shift()
-      if (next) next()
-      else this.#running--
-      if (folder) await rm(folder, { recursive: true, force: true })
+      if (--this.#calls === 0) this.#atOnce = callsAtOnce
     }
   }
 
@@ -116,11 +143,13 @@ export class Konclude {
         windowsHide: true,
       })
       let reason: unknown
+      let stopWatching: (() => void) | undefined
       let log = ""
       let times = ""
       const start = performance.now()
       process.stderr.on("data", (lines: Buffer) => {
         times += lines.toString()
+        if (times.includes("\n")) watch(Number.parseInt(times, 10))
       })
       process.stdout.on("data", (lines: Buffer) => {
         log += lines.toString()
@@ -130,11 +159,17 @@ export class Konclude {
         process.stdin.destroy()
         if (isWindows) process.kill()
       }
+      const watch = (program = 0) => {
+        const tooMuch = new TooMuchMemoryError("Konclude needs more memory than this computer can spare.")
+        if (program > 0) stopWatching ??= this.#memory.watch(program, () => end(tooMuch))
+      }
+      if (isWindows) watch(process.pid)
       const cancel = () => end(signal?.reason)
       const timer = setTimeout(() => end(new NoAnswerError("Konclude took too long.")), timeLimit * slowest)
       signal?.addEventListener("abort", cancel)
       const settle = (error: unknown) => {
         clearTimeout(timer)
+        stopWatching?.()
         onEnd?.(processorTime(times) ?? performance.now() - start)
         signal?.removeEventListener("abort", cancel)
         if (error === undefined) resolve()
@@ -205,14 +240,32 @@ export function joined(...lists: readonly Iterable<OwlAxiom>[]): Iterable<OwlAxi
   }
 }
 
+/** The folder goes with this server, however that ends: nobody else would remove the copy of an ontology. */
+async function withPrivateFolder<Answer>(work: (folder: string) => Promise<Answer>): Promise<Answer> {
+  const folder = await mkdtemp(join(tmpdir(), "reasoning-"))
+  const remove = 'while read -r line; do :; done; rm -rf "$0"'
+  const keeper = isWindows
+    ? undefined
+    : spawn("/bin/sh", ["-c", remove, folder], { stdio: ["pipe", "ignore", "ignore"], detached: true })
+  keeper?.on("error", () => {}) // Then it is only removed here.
+  try {
+    return await work(folder)
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+    keeper?.stdin.end()
+  }
+}
+
 /**
  * Runs a program until it ends or the input does. The input ends with this server, however that ends: a program that hangs
- * must not outlive it. The program may take so many seconds of processor time as the first argument says, and what it took is told at the end.
+ * must not outlive it. The program may take so many seconds of processor time as the first argument says. Its number is told at the
+ * beginning, what it took at the end. Where the system runs out of memory, it ends this program first and not the user's others.
  */
 const endsWithInput = `
   exec 3<&0
-  { ulimit -t "$0"; exec "$@" 3<&-; } 2>/dev/null &
+  { ulimit -t "$0"; echo 1000 >/proc/self/oom_score_adj; exec "$@" 3<&-; } 2>/dev/null &
   program=$!
+  echo $program >&2
   { while read -r line; do :; done <&3; kill -9 $program; } 2>/dev/null &
   wait $program
   code=$?
@@ -220,9 +273,9 @@ const endsWithInput = `
   times >&2
   exit $code`
 
-/** Milliseconds of a shell's programs, which the second line tells as in "0m1.25s 0m0.10s". */
+/** Milliseconds of a shell's programs, which the last line tells as in "0m1.25s 0m0.10s"; a line "Killed" may stand before. */
 function processorTime(times: string): number | undefined {
-  const parts = [...(times.split("\n")[1] ?? "").matchAll(/(\d+)m([\d.]+)s/g)]
+  const parts = [...(times.trimEnd().split("\n").at(-1) ?? "").matchAll(/(\d+)m([\d.]+)s/g)]
   if (parts.length === 0) return undefined
   return parts.reduce((sum, [, minutes, seconds]) => sum + (Number(minutes) * 60 + Number(seconds)) * 1000, 0)
 }

@@ -1,3 +1,4 @@
+import { count } from "../worlds/work.ts"
 import { type Concepts, NOTHING } from "./Concepts.ts"
 import { inverseOf } from "./Properties.ts"
 import type { PropertyTable } from "./PropertyTable.ts"
@@ -303,6 +304,7 @@ export class LinkRules {
     const { items, starts, lengths } = this.#prototypes.concepts
     const start = starts[prototype]!
     const end = start + lengths[prototype]!
+    count(end - start)
     for (let place = start; place < end; place++) this.#marks[items[place]!] = this.#lastMark
   }
 

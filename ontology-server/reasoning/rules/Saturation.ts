@@ -1,4 +1,6 @@
 import type { Literal } from "../../owl/axioms.ts"
+import { isEnough } from "../worlds/enough.ts"
+import { count } from "../worlds/work.ts"
 import { type Concepts, NOTHING, THING, VALUE } from "./Concepts.ts"
 import { countLinks } from "./countLinks.ts"
 import { grown, grownBytes } from "./GrowingLists.ts"
@@ -104,10 +106,17 @@ export class Saturation implements Thinking {
     const { fresh } = this.prototypes
     let next = 0
     do {
-      while (this.isConsistent && (fresh.length > 0 || next < this.#waiting.length))
+      while (this.#canGoOn && (fresh.length > 0 || next < this.#waiting.length))
         this.#think(fresh.pop() ?? this.#waiting[next++]!)
-    } while (this.isConsistent && (this.#applyKeys() || this.#applyCounts()))
+    } while (this.#canGoOn && (this.#applyKeys() || this.#applyCounts()))
     this.#waiting.length = 0
+  }
+
+  /** Who takes sides imagines a world, which is of no use once something is missing in it. */
+  get #canGoOn(): boolean {
+    const terms = this.#terms
+    if (terms.side && isEnough()) terms.isCut = true
+    return this.isConsistent && !(terms.side && terms.isCut)
   }
 
   /** Tells whether that has made individuals the same. */
@@ -293,6 +302,7 @@ export class Saturation implements Thinking {
       isChanged = next === this.#count && this.#linkRules.apply(prototype)
       if (isChanged) this.#isRelinked = true
     } while (next < this.#count || isChanged)
+    count(this.#count + this.prototypes.links.lengths[prototype]!)
     this.prototypes.applied[prototype] = next
     concepts.append(prototype, this.#now, known, this.#count)
 
