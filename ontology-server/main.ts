@@ -23,6 +23,7 @@ import { PluginCatalogue } from "./plugins/PluginCatalogue.ts"
 import { Access, desktopMemberships } from "./projects/Access.ts"
 import { PersonalNotes } from "./projects/PersonalNotes.ts"
 import { ProjectStore } from "./projects/ProjectStore.ts"
+import { EngineRoom } from "./reasoning/EngineRoom.ts"
 import { Konclude } from "./reasoning/konclude/Konclude.ts"
 import { OwnEngine } from "./reasoning/OwnEngine.ts"
 import { Reasoning } from "./reasoning/Reasoning.ts"
@@ -139,7 +140,10 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     })
     const pullRequests = new PullRequests(id => projects.find(id))
     const notes = new PersonalNotes(dataFolder)
-    const reasoning = new Reasoning({ newEngine: () => new OwnEngine(), konclude: Konclude.find() })
+    const reasoning = new Reasoning({
+      engines: new EngineRoom(() => new OwnEngine()),
+      konclude: Konclude.find(),
+    })
     const sparql = new SparqlQueries()
     const plugins = new PluginCatalogue(dataFolder, options.pluginFolder)
     const live = web && openLive({ web, projects, access, drafts, ontologies, imports, reasoning })

@@ -24,7 +24,8 @@ function reserve(size: number): void {
   }
 }
 
-function sharedSize(value: unknown): number {
+/** Bytes of shared memory in a message. */
+export function sharedSize(value: unknown): number {
   if (ArrayBuffer.isView(value)) return value.buffer instanceof SharedArrayBuffer ? value.byteLength : 0
   // What is large stands in no list.
   if (typeof value !== "object" || value === null || Array.isArray(value)) return 0

@@ -2,10 +2,12 @@ import { setTimeout as wait } from "node:timers/promises"
 import type { ReasonerType } from "../../protocol/routes/reasoning.ts"
 import type { ClassExpression, Iri, OwlAxiom } from "../owl/axioms.ts"
 import { isLogicalAxiom } from "../owl/axioms.ts"
+import { sharedSize } from "../owl/countShared.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { inSlices } from "../timeSlices.ts"
+import type { EngineRoom, SharedMind } from "./EngineRoom.ts"
 import { findMissing } from "./konclude/findMissing.ts"
 import { Inquiry } from "./konclude/Inquiry.ts"
 import { isKnownToKonclude, type Konclude, KoncludeError } from "./konclude/Konclude.ts"
@@ -13,6 +15,7 @@ import { openEqualities, openStatements } from "./konclude/openStatements.ts"
 import { placeWithKonclude } from "./konclude/placeWithKonclude.ts"
 import { unknownToKonclude } from "./konclude/unknownToKonclude.ts"
 import type { Possibilities } from "./Possibilities.ts"
+import { packConclusions } from "./packConclusions.ts"
 import type {
   Conclusions,
   QueryAnswer,
@@ -29,6 +32,9 @@ const longestLook = 1000
 
 /** Milliseconds after which worlds are imagined, too, while our engine tries out the cases of a small ontology: mostly it is ready by then. */
 const headStart = 500
+
+/** Bytes that any conclusions take beside the memory that threads share. */
+const usualSize = 50_000
 
 const manyClasses = 10_000
 /** So many statements are decided one by one. */
@@ -85,23 +91,9 @@ const efforts: Readonly<Record<ReasonerType, Effort>> = {
 }
 
 export interface ReasoningTools {
-  readonly newEngine: () => ReasoningEngine
+  readonly engines: EngineRoom
   /** Undefined where the program is not installed. */
   readonly konclude: Konclude | undefined
-}
-
-/** The engine of an ontology and its drafts, which have it in turn: it only thinks about what differs from the last one. */
-export interface SharedMind {
-  engine?: ReasoningEngine | undefined
-  /** What it thinks of now: queries speak of that. */
-  current?:
-    | {
-        readonly of: ReasonedOntology
-        readonly conclusions: Conclusions
-        /** Whether it did without trying out all cases. */
-        readonly isQuick: boolean
-      }
-    | undefined
 }
 
 /** What conclusions depend on. */
@@ -162,9 +154,11 @@ export class ReasonedOntology {
     const { conclusions, shortfalls } = known ?? (await this.#reason(isAsked ? "engine" : effort, signal))
     const { isConsistent, outside } = conclusions
     if (!isAsked || !isConsistent || outside.length === 0) return verdict(isConsistent, shortfalls)
-    if (this.#mind.current?.of !== this) await this.#classify(signal, {})
     const canAsk = konclude !== undefined && conclusions.classes.size < manyClasses
-    const isPossible = await this.#askMind(engine => engine.isPossible({ signal, isBrief: canAsk }))
+    const isPossible = await this.#think(signal, async engine => {
+      if (this.#mind.current?.of !== this) await this.#classify(signal, {})
+      return engine.isPossible({ signal, isBrief: canAsk })
+    })
     if (isPossible !== undefined) return verdict(isPossible, isPossible ? this.#unread(conclusions) : [])
     if (!konclude) {
       const all = await this.#reason(effort, signal)
@@ -215,13 +209,10 @@ export class ReasonedOntology {
   }
 
   async #followStated(signal: AbortSignal): Promise<Found> {
-    const engine = this.#tools.newEngine()
-    try {
-      const conclusions = await engine.classify(this.ontologies, { signal, statedOnly: true })
-      return { conclusions, shortfalls: [{ reason: "statedOnly" }] }
-    } finally {
-      engine.close()
-    }
+    const conclusions = await this.#tools.engines.lend(undefined, signal, engine =>
+      engine.classify(this.ontologies, { signal, statedOnly: true }),
+    )
+    return { conclusions, shortfalls: [{ reason: "statedOnly" }] }
   }
 
   async #followRules(signal: AbortSignal): Promise<Found> {
@@ -245,7 +236,11 @@ export class ReasonedOntology {
     if (isWhole(first)) return { conclusions: first, shortfalls: [] }
     const needless = new AbortController()
     const needed = AbortSignal.any([signal, needless.signal])
-    const imagined = this.#imagineWorlds(needed, durationMs < headStart ? headStart : 0)
+    let begin = () => {}
+    const begun = new Promise<void>(resolve => {
+      begin = resolve
+    })
+    const imagined = begun.then(() => this.#imagineWorlds(needed, durationMs < headStart ? headStart : 0))
     const { konclude } = this.#tools
     // What the worlds leave open others know sooner than all cases are tried out: Konclude, unless it had to read too much.
     const canAsk = konclude !== undefined && first.classes.size < manyClasses
@@ -256,7 +251,10 @@ export class ReasonedOntology {
       return confirmed
     })
     settled.catch(() => {})
-    const { conclusions } = await this.#reason("cases", signal, enough.signal).catch(error => {
+    const { conclusions } = await this.#think(signal, () => {
+      begin()
+      return this.#reason("cases", signal, enough.signal)
+    }).catch(error => {
       needless.abort(error)
       throw error
     })
@@ -311,16 +309,21 @@ export class ReasonedOntology {
   }
 
   /**
-   * Asks about what the engine has in mind. After a failure it would work that out anew, perhaps more of it than before, and its numbers
-   * would mean something else.
+   * Has the engine think about this ontology, and then about questions, which nobody else interrupts. After a failure it would work out
+   * anew what it had in mind, perhaps more of it than before, and its numbers would mean something else.
    */
-  async #askMind<Answer>(ask: (engine: ReasoningEngine) => Promise<Answer>): Promise<Answer> {
-    try {
-      return await ask(this.#mind.engine!)
-    } catch (error) {
-      this.#mind.current = undefined
-      throw error
-    }
+  async #think<Answer>(
+    signal: AbortSignal | undefined,
+    work: (engine: ReasoningEngine) => Promise<Answer>,
+  ): Promise<Answer> {
+    return this.#tools.engines.lend(this.#mind, signal, async engine => {
+      try {
+        return await work(engine)
+      } catch (error) {
+        this.#mind.current = undefined
+        throw error
+      }
+    })
   }
 
   /** Asks an engine of its own for what only saves work: undefined when that fails. */
@@ -328,33 +331,30 @@ export class ReasonedOntology {
     ask: (engine: ReasoningEngine) => Promise<Answer>,
     signal: AbortSignal,
   ): Promise<Answer | undefined> {
-    const engine = this.#tools.newEngine()
     try {
-      return await ask(engine)
+      return await this.#tools.engines.lend(undefined, signal, ask)
     } catch {
       signal.throwIfAborted()
       return undefined
-    } finally {
-      engine.close()
     }
   }
 
   async #classify(
-    signal: AbortSignal,
+    signal: AbortSignal | undefined,
     {
       withCases = false,
       enough,
       confirmed = [],
     }: Pick<ReasoningOptions, "withCases" | "enough"> & { confirmed?: readonly OwlAxiom[] },
   ): Promise<Conclusions> {
-    const mind = this.#mind
-    mind.engine ??= this.#tools.newEngine()
-    mind.current = undefined
     const also = confirmed.length > 0 ? [Ontology.of(confirmed)] : []
     const options = { signal, withCases, enough }
-    const conclusions = await mind.engine.classify([...this.ontologies, ...also], options)
-    mind.current = { of: this, conclusions, isQuick: !withCases && confirmed.length === 0 }
-    return conclusions
+    return this.#think(signal, async engine => {
+      this.#mind.current = undefined
+      const conclusions = await engine.classify([...this.ontologies, ...also], options)
+      this.#mind.current = { of: this, conclusions, isQuick: !withCases && confirmed.length === 0 }
+      return conclusions
+    })
   }
 
   /** Where a class expression belongs among the classes, and who belongs to it. */
@@ -363,16 +363,21 @@ export class ReasonedOntology {
     if (!conclusions.isConsistent) return { conclusions, shortfalls }
     const group = typeof expression === "string" ? conclusions.classes.groupOf(expression) : undefined
     if (group !== undefined) return { conclusions, answer: placeOfClass(conclusions, group), shortfalls }
-    // The engine may have thought about another version or draft meanwhile.
-    const { current: last } = this.#mind
-    const current =
-      last?.of === this && !last.isQuick
-        ? last.conclusions
-        : await this.#classify(signal, { withCases: true })
     // Konclude can be asked when trying out cases takes long.
     const isBrief = this.#tools.konclude !== undefined
-    const answer = await this.#askMind(engine => engine.query(expression, { signal, isBrief }))
+    const { current, answer } = await this.#think(signal, async engine => {
+      // It may have thought about something else meanwhile.
+      const { current: last } = this.#mind
+      const current =
+        last?.of === this && !last.isQuick
+          ? last.conclusions
+          : await this.#classify(signal, { withCases: true })
+      return { current, answer: await engine.query(expression, { signal, isBrief }) }
+    })
     if (answer.isComplete && current.outside.length === 0) return { conclusions: current, answer, shortfalls }
+    // What took too much when it was asked about everything would do so again.
+    if (shortfalls.some(({ reason }) => reason === "notAllAsked"))
+      return { conclusions: current, answer, shortfalls }
     const { konclude } = this.#tools
     const withGap = (shortfall: Shortfall): Placement => ({
       conclusions: current,
@@ -406,12 +411,28 @@ export class ReasonedOntology {
 
   /** What an individual is related to, once somebody has had the ontology worked out as it stands. Hardly waits. */
   async relationsOf(individual: Iri): Promise<Relations | undefined> {
-    const { engine, current } = this.#mind
-    if (!this.kept()?.conclusions.isConsistent || !engine || current?.of !== this) return undefined
-    const isFree = engine.whenFree.then(() => true)
-    const isHeard = await Promise.race([isFree, wait(longestLook, false, { ref: false })])
-    if (!isHeard || this.#mind.current !== current) return undefined
-    return this.#askMind(engine => engine.relations(individual)).catch(() => undefined)
+    const known = this.kept()
+    if (!known?.conclusions.isConsistent) return undefined
+    const late = new AbortController()
+    const relations = this.#think(late.signal, async engine => {
+      await engine.whenFree
+      if (late.signal.aborted) return undefined
+      // What takes long is only thought about when somebody asks for that.
+      const isQuick = known.durationMs < longestLook
+      if (this.#mind.current?.of !== this && isQuick) await this.#classify(undefined, { withCases: true })
+      return this.#mind.current?.of === this ? engine.relations(individual) : undefined
+    }).catch(() => undefined)
+    const answer = await Promise.race([relations, wait(longestLook, undefined, { ref: false })])
+    late.abort()
+    return answer
+  }
+
+  /** Bytes that the results take, more or less. */
+  get size(): number {
+    return Array.from(this.#kept.values(), ({ conclusions }) => sizeOf(conclusions)).reduce(
+      (sum, size) => sum + size,
+      0,
+    )
   }
 
   /** Drops what is kept. */
@@ -422,9 +443,7 @@ export class ReasonedOntology {
   /** The same with the memory that the engine takes. */
   clear(): void {
     this.forget()
-    this.#mind.engine?.close()
-    this.#mind.engine = undefined
-    this.#mind.current = undefined
+    this.#tools.engines.forget(this.#mind)
   }
 
   /** Before anything is asked about `ontologies`. */
@@ -478,6 +497,14 @@ export class ReasonedOntology {
     this.#version = version
     this.#kept.clear()
   }
+}
+
+const sizes = new WeakMap<Conclusions, number>()
+
+function sizeOf(conclusions: Conclusions): number {
+  const size = sizes.get(conclusions) ?? usualSize + sharedSize(packConclusions(conclusions))
+  sizes.set(conclusions, size)
+  return size
 }
 
 /** A class that has a name has its place already. */

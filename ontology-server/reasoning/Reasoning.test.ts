@@ -8,9 +8,10 @@ import { owl } from "../owl/vocabulary.ts"
 import { SharedOntology } from "../store/SharedOntology.ts"
 import { axiomsIn } from "../testAxioms.ts"
 import { temporaryFolder } from "../testServer.ts"
+import { EngineRoom } from "./EngineRoom.ts"
 import { Konclude } from "./konclude/Konclude.ts"
 import { OwnEngine } from "./OwnEngine.ts"
-import { ReasonedOntology, type SharedMind } from "./ReasonedOntology.ts"
+import { ReasonedOntology } from "./ReasonedOntology.ts"
 import { Reasoning } from "./Reasoning.ts"
 
 async function openPets(ontologyId: string): Promise<SharedOntology> {
@@ -22,17 +23,33 @@ async function openPets(ontologyId: string): Promise<SharedOntology> {
   return SharedOntology.restore(file, { ...parseOntology(text, "functional"), storedBytes: text.length })
 }
 
-test("work on one ontology ends well while others are opened, and idle ones are forgotten", async () => {
-  const reasoning = new Reasoning({ newEngine: () => new OwnEngine(), konclude: undefined })
-  onTestFinished(() => reasoning.close())
-  const [busy, idle, ...others] = await Promise.all(["a", "b", "c", "d", "e"].map(openPets))
-  await reasoning.about(idle!).reason("ELK", new AbortController().signal)
-  const work = (signal: AbortSignal) => reasoning.about(busy!).reason("ELK", signal)
-  const job = reasoning.jobs.start({ ontologyId: busy!.id, userId: "ann", type: "CLASSIFY", work })
-  for (const other of others) reasoning.about(other)
-  await job.ended
-  expect(job.status).toBe("COMPLETED")
-  expect([busy!, idle!].map(open => reasoning.about(open).kept("ELK") !== undefined)).toEqual([true, false])
+const { signal } = new AbortController()
+
+function reasonedBy(
+  newEngine: () => OwnEngine,
+  open: ConstructorParameters<typeof ReasonedOntology>[0],
+  konclude?: Konclude,
+): ReasonedOntology {
+  const engines = new EngineRoom(newEngine)
+  onTestFinished(() => engines.close())
+  return new ReasonedOntology(open, { engines, konclude }, {})
+}
+
+test("a few engines think about many ontologies at once; what they found out stays as long as there is memory for it", async () => {
+  const newEngine = vi.fn(() => new OwnEngine())
+  const engines = new EngineRoom(newEngine, 2)
+  onTestFinished(() => engines.close())
+  const all = await Promise.all(Array.from("abcdef", openPets))
+  const reasoning = new Reasoning({ engines, konclude: undefined })
+  const found = await Promise.all(all.map(open => reasoning.about(open).reason("ELK", signal)))
+  expect(found.map(({ conclusions }) => conclusions.classes.size)).toEqual(all.map(() => 4))
+  expect(newEngine).toHaveBeenCalledTimes(2)
+  const areKept = () => all.map(open => ReasonedOntology.of(open)?.kept("ELK") !== undefined)
+  expect(areKept()).toEqual(all.map(() => true))
+
+  const cramped = new Reasoning({ engines, konclude: undefined }, 100_000)
+  for (const open of all) await cramped.about(open).reason("ELK", signal)
+  expect(areKept()).toEqual([false, false, false, false, true, true])
 })
 
 test("a named class stands where a query about it finds it", async () => {
@@ -41,24 +58,19 @@ test("a named class stands where a query about it finds it", async () => {
       ClassAssertion(:Pet :tom) ClassAssertion(owl:Thing :ann) DisjointClasses(:Cat :Dog) SubClassOf(:CatDog :Cat)
       SubClassOf(:CatDog :Dog)`),
   )
-  const mind: SharedMind = {}
-  const tools = { newEngine: () => new OwnEngine(), konclude: undefined }
-  const reasoned = new ReasonedOntology({ ontology, imports: [], missingImports: [] }, tools, mind)
-  const { signal } = new AbortController()
+  const engine = new OwnEngine()
+  const reasoned = reasonedBy(() => engine, { ontology, imports: [], missingImports: [] })
   for (const name of [...["Cat", "Pet", "Hound", "CatDog"].map(each => `http://x#${each}`), owl("Thing")]) {
     const { answer } = await reasoned.place(name, signal)
-    expect([name, answer]).toEqual([name, await mind.engine!.query(name)])
+    expect([name, answer]).toEqual([name, await engine.query(name)])
   }
-  mind.engine?.close()
 })
 
 test("what an edit overtakes while imports are read is worked out again", async () => {
   const ontology = Ontology.of(axiomsIn("ClassAssertion(owl:Thing :kim)"))
   const imported = Ontology.of(axiomsIn("ObjectPropertyDomain(:likes :Fan)"))
   const open = { ontology, imports: [{ iri: "", ontology: imported }], missingImports: [] }
-  const mind: SharedMind = {}
-  const reasoned = new ReasonedOntology(open, { newEngine: () => new OwnEngine(), konclude: undefined }, mind)
-  const { signal } = new AbortController()
+  const reasoned = reasonedBy(() => new OwnEngine(), open)
   const overtaken = reasoned.reason("ELK", signal)
   const [subject, property, value] = ["kim", "likes", "tom"].map(name => `http://x#${name}`)
   ontology.add({ type: "AnnotationAssertion", property: property!, subject: subject!, value: value! })
@@ -68,7 +80,6 @@ test("what an edit overtakes while imports are read is worked out again", async 
   expect([...individuals.directTypes(individuals.numberOf(subject!)!)]).toEqual([
     classes.groupOf("http://x#Fan"),
   ])
-  mind.engine?.close()
 })
 
 test("a query after one that was broken off names the right classes, even if the engine finds out more the second time", async () => {
@@ -85,9 +96,7 @@ test("a query after one that was broken off names the right classes, even if the
     axiomsIn(`SubClassOf(:A ObjectUnionOf(:B :C)) SubClassOf(:B :D) SubClassOf(:C :D) SubClassOf(:D :A)
       SubClassOf(:Cat :Pet) SubClassOf(:Cat :Wild)`),
   )
-  const mind: SharedMind = {}
-  const tools = { newEngine: () => new HastyEngine(), konclude: undefined }
-  const reasoned = new ReasonedOntology({ ontology, imports: [], missingImports: [] }, tools, mind)
+  const reasoned = reasonedBy(() => new HastyEngine(), { ontology, imports: [], missingImports: [] })
   const both = { type: "ObjectIntersectionOf" as const, operands: ["http://x#Pet", "http://x#Wild"] }
   await reasoned.place(both, new AbortController().signal)
   const ended = new AbortController()
@@ -99,23 +108,20 @@ test("a query after one that was broken off names the right classes, even if the
   const { conclusions, answer } = await reasoned.place(both, new AbortController().signal)
   const above = [...answer!.directSuperclasses].flatMap(group => conclusions.classes.members(group))
   expect(above.sort()).toEqual(both.operands)
-  mind.engine?.close()
 })
 
 test("what no reasoner takes in is named, and nobody thinks about it", async () => {
   const rule = "DLSafeRule(Body(ClassAtom(:Cat Variable(<urn:x>))) Head(ClassAtom(:Pet Variable(<urn:x>))))"
   const circle = "SubObjectPropertyOf(ObjectPropertyChain(:r :s :r) :r)"
   const ontology = Ontology.of(axiomsIn(`SubClassOf(:Cat :Pet) ${rule} ${circle}`))
-  const mind: SharedMind = {}
   const newEngine = vi.fn(() => new OwnEngine())
-  const tools = { newEngine, konclude: new Konclude("no such program") }
-  const reasoned = new ReasonedOntology({ ontology, imports: [], missingImports: [] }, tools, mind)
+  const open = { ontology, imports: [], missingImports: [] }
+  const reasoned = reasonedBy(newEngine, open, new Konclude("no such program"))
   const { shortfalls } = await reasoned.reason("HERMIT", new AbortController().signal)
   expect(shortfalls).toMatchObject([
     { reason: "ignored", axioms: [{ type: "Rule" }, { type: "SubPropertyChainOf" }] },
   ])
   expect(newEngine).toHaveBeenCalledOnce()
-  mind.engine?.close()
 })
 
 const konclude = Konclude.find()
@@ -125,10 +131,7 @@ test.skipIf(!konclude)("a contradiction is found where nothing else could follow
     axiomsIn(`DataPropertyRange(:code DatatypeRestriction(xsd:string xsd:length "3"^^xsd:integer))
       DataPropertyAssertion(:code :tom "long")`),
   )
-  const mind: SharedMind = {}
-  const tools = { newEngine: () => new OwnEngine(), konclude }
-  const reasoned = new ReasonedOntology({ ontology, imports: [], missingImports: [] }, tools, mind)
+  const reasoned = reasonedBy(() => new OwnEngine(), { ontology, imports: [], missingImports: [] }, konclude)
   const { conclusions } = await reasoned.reason("HERMIT", new AbortController().signal)
   expect(conclusions.isConsistent).toBe(false)
-  mind.engine?.close()
 })

@@ -8,9 +8,10 @@ import { type Axiom, type ClassExpression, isLogicalAxiom } from "../../ontology
 import { Ontology } from "../../ontology-server/owl/Ontology.ts"
 import { parseOntology } from "../../ontology-server/owl/parseOntology.ts"
 import { writeOntology } from "../../ontology-server/owl/writeOntology.ts"
+import { EngineRoom } from "../../ontology-server/reasoning/EngineRoom.ts"
 import { Konclude } from "../../ontology-server/reasoning/konclude/Konclude.ts"
 import { OwnEngine } from "../../ontology-server/reasoning/OwnEngine.ts"
-import { ReasonedOntology, type SharedMind } from "../../ontology-server/reasoning/ReasonedOntology.ts"
+import { ReasonedOntology } from "../../ontology-server/reasoning/ReasonedOntology.ts"
 import type { Measurement } from "../bench.ts"
 import {
   diseaseOntology,
@@ -67,14 +68,15 @@ async function measureComplete(name: string, ontology: Ontology): Promise<Measur
   const alone = await median(3, async () => () => konclude.propose(axioms))
   let isComplete = true
   const complete = await median(3, async () => {
-    const mind: SharedMind = { engine: new OwnEngine() }
-    await mind.engine?.classify([])
-    const tools = { newEngine: () => new OwnEngine(), konclude }
-    const reasoned = new ReasonedOntology({ ontology, imports: [], missingImports: [] }, tools, mind)
+    const engines = new EngineRoom(() => new OwnEngine())
+    const mind = {}
+    await engines.lend(mind, undefined, engine => engine.classify([]))
+    const open = { ontology, imports: [], missingImports: [] }
+    const reasoned = new ReasonedOntology(open, { engines, konclude }, mind)
     return async () => {
       const { shortfalls } = await reasoned.reason("HERMIT", new AbortController().signal)
       isComplete &&= shortfalls.every(({ reason }) => reason === "ignored")
-      mind.engine?.close()
+      engines.close()
     }
   })
   return [
