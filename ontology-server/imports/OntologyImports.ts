@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto"
 import { mkdir, readFile, stat } from "node:fs/promises"
 import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
 import { sameName } from "../../protocol/ontologyFiles.ts"
 import { isMissing } from "../disk/isMissing.ts"
@@ -64,6 +65,8 @@ interface Surroundings {
 
 const sizeLimit = 50 * 1024 * 1024
 const timeout = 20_000
+/** Milliseconds. The page gives up after 14 s at the earliest. */
+const longestWait = 10_000
 const accept = "text/turtle, application/rdf+xml, application/owl+xml, application/ld+json;q=0.9, */*;q=0.5"
 
 /**
@@ -77,6 +80,10 @@ export class OntologyImports {
   readonly #held = new WeakMap<Ontology, string>()
   /** Why imports could not be fetched since the server's start, by the places of their copies. */
   readonly #failures = new Map<string, string>()
+  /** Fetched imports that somebody still has, by the places of their copies. */
+  readonly #copies = new Map<string, { readonly writtenAt: number; readonly ontology: WeakRef<Ontology> }>()
+  /** Those that need not wait for their imports any more to be shown. */
+  readonly #shown = new WeakSet<OpenOntology>()
   readonly #stopped = new AbortController()
   /** What files that nobody has opened yet call themselves, by path. */
   readonly #unread = new Map<string, Promise<ReadonlySet<Iri>>>()
@@ -103,6 +110,13 @@ export class OntologyImports {
         if (isToldOthers && !open.isDraft) void this.#surroundings.imports.note(open.file, figuresOf(open))
       })
     return this.#resolve(open)
+  }
+
+  /** An ontology that has just been opened is shown with the names that its imports give, unless these take long to read. */
+  async whenNamed(open: OpenOntology): Promise<void> {
+    if (this.#shown.has(open)) return
+    await Promise.race([this.of(open), wait(longestWait, undefined, { ref: false })])
+    this.#shown.add(open)
   }
 
   /** Takes back what an ontology has shown of others that not all its readers may see any more. */
@@ -159,19 +173,30 @@ export class OntologyImports {
           : await this.#resolveAll(declaredIn(open), held, [...path, held.ontologyId])
         return { iri, ontology: open.ontology, children }
       }
-      const copy = await readFile(copyOf(iri, from)).catch(() => undefined)
-      if (!copy) {
+      const ontology = await this.#readCopy(iri, copyOf(iri, from))
+      if (!ontology) {
         const reason = this.#failures.get(copyOf(iri, from))
         return { iri, ...(reason && { reason }), children: [] }
       }
-      const { ontology } = await readOntology(copy, undefined, iri)
-      await OntologyHeader.prepare(ontology)
       const declared = [...ontology.axioms("Import")].map(axiom => axiom.iri)
       const children = path.includes(iri) ? [] : await this.#resolveAll(declared, from, [...path, iri])
       return { iri, ontology, children }
     } catch (error) {
       return { iri, reason: reasonOf(error), children: [] }
     }
+  }
+
+  /** The same each time until the copy is replaced: what a reasoner has found out is about that one. */
+  async #readCopy(iri: Iri, path: string): Promise<Ontology | undefined> {
+    const writtenAt = (await stat(path).catch(() => undefined))?.mtimeMs
+    if (writtenAt === undefined) return undefined
+    const known = this.#copies.get(path)
+    const last = known?.writtenAt === writtenAt ? known.ontology.deref() : undefined
+    if (last) return last
+    const { ontology } = await readOntology(await readFile(path), undefined, iri)
+    await OntologyHeader.prepare(ontology)
+    this.#copies.set(path, { writtenAt, ontology: new WeakRef(ontology) })
+    return ontology
   }
 
   /** An ontology of this server with the IRI, else a file of the same project with the name. */

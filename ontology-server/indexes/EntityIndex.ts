@@ -41,6 +41,9 @@ export class EntityIndex {
   #localNames: KeyedNames | undefined
   /** What stands before the local names. */
   #namespaces = new Set<string>()
+  /** Of what the ontology imports, and what that calls names without a label here. It stays while they stand on a list. */
+  #lenders: readonly EntityIndex[] = []
+  #lentLabels = new Map<number, string>()
 
   /** Kept up to date by whoever changes the ontology: see `follow`. */
   static of(ontology: Ontology): EntityIndex {
@@ -74,6 +77,8 @@ export class EntityIndex {
     index.#standard = old.#standard
     index.#localNames = old.sortLocalNames()
     index.#namespaces = old.#namespaces
+    index.#lenders = old.#lenders
+    index.#lentLabels = new Map(old.#lentLabels)
     indexes.set(to, index)
   }
 
@@ -92,6 +97,8 @@ export class EntityIndex {
     ;[this.#standard, other.#standard] = [other.#standard, this.#standard]
     ;[this.#localNames, other.#localNames] = [other.#localNames, this.#localNames]
     ;[this.#namespaces, other.#namespaces] = [other.#namespaces, this.#namespaces]
+    ;[this.#lenders, other.#lenders] = [other.#lenders, this.#lenders]
+    ;[this.#lentLabels, other.#lentLabels] = [other.#lentLabels, this.#lentLabels]
   }
 
   *#build(): Steps<void> {
@@ -211,6 +218,7 @@ export class EntityIndex {
   follow({ added, removed }: AxiomChanges): void {
     if (added.length + removed.length > manyChanges) {
       atOnce(this.#build())
+      this.lendLabels(this.#lenders)
       return
     }
     const { table } = this.ontology
@@ -239,14 +247,61 @@ export class EntityIndex {
       this.#listAtTop(name, false)
       this.#setLabel(name, -1)
       this.#readLabel(name)
+      this.#lendLabel(name, this.#labelElsewhere(name))
       const others = this.#otherKeysOf(name)
       for (const key of keys.add(this.keyOf(name))) this.#put(this.#otherLabels, name, key, others.has(key))
     }
     for (const name of names) {
+      if (!this.#isOnList(name)) this.#lendLabel(name, this.#labelElsewhere(name))
       for (const kind of entityKinds)
         if (this.#list(name, kind, this.isListed(name, kind)) && kind === "Class") moved.add(name)
     }
     this.#placeClasses(moved)
+  }
+
+  /** What has no label here stands on the lists by the one that an imported ontology gives it. */
+  lendLabels(lenders: readonly EntityIndex[]): void {
+    this.#lenders = lenders
+    if (lenders.length + this.#lentLabels.size === 0) return
+    const labels = new Map<number, string | undefined>()
+    for (const name of this.ontology.table.names()) {
+      const label = this.#labelElsewhere(name)
+      if (label !== this.#lentLabels.get(name)) labels.set(name, label)
+    }
+    if (labels.size > manyChanges) {
+      for (const [name, label] of labels) this.#lendLabel(name, label)
+      atOnce(this.#build())
+      return
+    }
+    const moved: number[] = []
+    for (const [name, label] of labels) {
+      const kinds = entityKinds.filter(kind => this.#list(name, kind, false))
+      this.#listAtTop(name, false)
+      this.#lendLabel(name, label)
+      for (const kind of kinds) this.#list(name, kind, true)
+      if (kinds.includes("Class")) moved.push(name)
+    }
+    this.#placeClasses(moved)
+  }
+
+  #lendLabel(name: number, label: string | undefined): void {
+    if (label === undefined) this.#lentLabels.delete(name)
+    else this.#lentLabels.set(name, label)
+  }
+
+  #labelElsewhere(name: number): string | undefined {
+    if (this.#lenders.length === 0 || this.#labelAt(name) !== undefined) return undefined
+    const iri = this.iriOf(name)
+    for (const lender of this.#lenders) {
+      const label = lender.ownLabel(iri)
+      if (label !== undefined) return label
+    }
+    return undefined
+  }
+
+  #isOnList(name: number): boolean {
+    const key = this.#placeKeyOf(name)
+    return [...this.#sorted.values()].some(sorted => sorted.names[this.#placeIn(sorted, name, key)] === name)
   }
 
   #lookForEquivalents(iri: Iri): void {
@@ -338,9 +393,9 @@ export class EntityIndex {
     return this.#statedLabels(name).map(value => this.ontology.table.textAt(value))
   }
 
-  /** The label, else the local name. */
+  /** The label, here or in an imported ontology, else the local name. */
   labelOf(name: number): string {
-    return this.#labelAt(name) ?? localName(this.iriOf(name))
+    return this.#labelAt(name) ?? this.#lentLabels.get(name) ?? localName(this.iriOf(name))
   }
 
   #labelAt(name: number): string | undefined {

@@ -182,6 +182,30 @@ test("imports are found among the ontologies held here, by IRI or file name, in 
   expect((await ask("PUT", at("/iri"), { ontologyIri: "urn:pizza", versionIri: "" })).status).toBe(400)
 })
 
+test("an ontology opens with the names that its imports give, in their order", async () => {
+  const animals = (text: string) => `Prefix(:=<http://x.org/animals#>) Ontology(${text})`
+  const names = ["Zebra", "Ape", "Bear"].map(
+    (name, number) => `AnnotationAssertion(rdfs:label :X_${number} "${name}")`,
+  )
+  const { ask, others } = await openPizza({
+    "zoo.ofn": animals(`<http://x.org/zoo> Import(<http://x.org/animals>) Declaration(Class(:X_0))
+      Declaration(Class(:X_1)) SubClassOf(:Young :X_0) AnnotationAssertion(rdfs:label :Young "Calf")`),
+    "animals.ofn": animals(`<http://x.org/animals> ${names.join(" ")}`),
+  })
+  const labels = async () =>
+    (await ask("GET", `/api/ontology/classes/top-level/${others[0]}`)).body.classes.map(
+      ({ label }: { label: string }) => label,
+    )
+  expect(await labels()).toEqual(["Ape", "Zebra"])
+  const edit = (op: object) => ask("POST", `/api/ontology/mutations/${others[0]}`, { ops: [op] })
+  const iri = "http://x.org/animals#X_2"
+  await edit({ type: "addSubClassOf", iri: "http://x.org/animals#Young", target: iri })
+  expect(await labels()).toEqual(["Ape", "Bear", "Zebra"])
+  await ask("POST", `/api/ontology/${others[0]}/undo`, {})
+  await ask("DELETE", `/api/ontology/metadata/${others[0]}/imports?importIri=http://x.org/animals`)
+  await expect.poll(labels).toEqual(["X_0", "X_1"])
+})
+
 const rdf = (attributes: string, ontology: string) =>
   `<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#" xmlns:owl="http://www.w3.org/2002/07/owl#"
     ${attributes}>${ontology}</rdf:RDF>`
@@ -248,7 +272,9 @@ test("an import is fetched from the web once, and failures are told", async () =
     requests++
     if (url === "/moved") response.writeHead(302, { Location: "/wine" }).end()
     else if (url === "/wine")
-      response.end("Ontology(<http://w.org/wine> SubClassOf(<http://x.org/pizza#Pizza> <#Food>))")
+      response.end(
+        "Ontology(<http://w.org/wine> SubClassOf(<http://x.org/pizza#Pizza> <#Food>) DisjointClasses(<http://x.org/pizza#Pizza> <#Food>))",
+      )
     else if (url === "/broken") response.end("Ontology(<http://w.org/wine")
     else if (url === "/large") response.writeHead(200, { "Content-Length": 60_000_000 }).flushHeaders()
     else response.writeHead(404).end()
@@ -257,12 +283,17 @@ test("an import is fetched from the web once, and failures are told", async () =
   onTestFinished(() => void web.close().closeAllConnections())
   const bound = web.address()
   const address = `http://127.0.0.1:${typeof bound === "object" && bound?.port}`
-  const { ask, at, close, dataFolder, pid } = await openPizza()
+  const { ask, at, close, dataFolder, pid, project } = await openPizza()
   const add = async (path: string) =>
     (await ask("POST", at("/imports"), { importIri: address + path })).body.resolution.status
   expect(await add("/moved")).toBe("loaded")
   const details = `/api/ontology/classes/details/${pid}?classIri=${encodeURIComponent("http://x.org/pizza#Pizza")}`
   expect(JSON.stringify((await ask("GET", details)).body)).toContain(`${address}/moved#Food`)
+  // What a reasoner has found out stays when a file comes that has nothing to do with it.
+  await ask("POST", `/plugin-service/api/reasoner/${pid}/classify`, { reasonerType: "ELK" })
+  await project("Other", { "other.ofn": "Ontology(<http://x.org/other>)" })
+  await ask("GET", at(""))
+  expect(JSON.stringify((await ask("GET", details)).body)).toContain('"isUnsatisfiable":true')
   expect(await add("/broken")).toBe("failed")
   expect(await add("/large")).toBe("tooLarge")
   expect(await add("/none")).toBe("failed")

@@ -12,6 +12,7 @@ const patience = 20_000
 /** The open ontology or draft of a request. One that is still being read is waited for, but not for ever. */
 export async function whenOpen({ ontologies, ontologyImports }: Services, id: string): Promise<OpenOntology> {
   const open = await whenRead(ontologies, id)
+  await ontologyImports.whenNamed(open)
   await open.renewLog()
   await open.catchUp()
   ontologyImports.hideClosed(open)

@@ -51,6 +51,11 @@ export class NamedOntology {
   set imports(imports: readonly LoadedImport[]) {
     this.#imports = imports
     this.#names = undefined
+    this.#lendLabels()
+  }
+
+  #lendLabels(): void {
+    this.entities.lendLabels(this.#imports.map(({ ontology }) => EntityIndex.of(ontology)))
   }
 
   onChange(listener: ChangeListener): () => void {
@@ -63,6 +68,7 @@ export class NamedOntology {
     this.entities.exchange(EntityIndex.of(copy))
     OntologyHeader.of(this).exchange(OntologyHeader.of({ ontology: copy }))
     this.ontology.exchange(copy, changes)
+    this.#lendLabels()
     this.#tellOthers(headerChanges(this.ontology, changes))
   }
 
