@@ -30,6 +30,8 @@ export interface Annotations {
   /** By the IRI of the property; a list when the property has several values. */
   readonly annotations: Readonly<Record<string, string | readonly string[]>>
   readonly annotationLiterals: readonly AnnotationLiteral[]
+  /** By the IRI of the property: its label, where it has one. */
+  readonly annotationNames?: Readonly<Record<string, string>>
 }
 
 /** An entity where no more than its name is needed. */

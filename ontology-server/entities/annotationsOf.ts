@@ -18,6 +18,12 @@ export function annotationsOf(open: NamedOntology, iri: Iri): Annotations {
       [...texts].map(([property, values]) => [property, values.length === 1 ? values[0]! : values]),
     ),
     annotationLiterals: stated.map(annotationRecord),
+    annotationNames: Object.fromEntries(
+      [...texts.keys()].flatMap(property => {
+        const label = open.names.statedLabel(property)
+        return label === undefined ? [] : [[property, label]]
+      }),
+    ),
   }
 }
 

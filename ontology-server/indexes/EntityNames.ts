@@ -55,10 +55,11 @@ export class EntityNames implements NameSource {
 
   /** For people: the rdfs:label, else the local name. */
   label(iri: Iri): string {
-    return this.#ownLabel(iri) ?? localName(iri)
+    return this.statedLabel(iri) ?? localName(iri)
   }
 
-  #ownLabel(iri: Iri): string | undefined {
+  /** Undefined for what has none. */
+  statedLabel(iri: Iri): string | undefined {
     for (const index of this.#indexes) {
       const label = index.ownLabel(iri)
       if (label !== undefined) return label

@@ -15,6 +15,8 @@ export type AnnotationAction = (property: string, value: string, literal?: Annot
 interface AnnotationListProps {
   readonly annotations: AnnotationMap | undefined
   readonly literals?: readonly AnnotationLiteral[] | undefined
+  /** The labels of their properties, by IRI. */
+  readonly names?: Readonly<Record<string, string>> | undefined
   readonly onDelete: AnnotationAction
   readonly onEdit?: AnnotationAction | undefined
   readonly isViewOnly?: boolean
@@ -25,13 +27,15 @@ interface AnnotationListProps {
 export function AnnotationList({
   annotations,
   literals,
+  names = {},
   onDelete,
   onEdit,
   isViewOnly = false,
   onViewOnlyAction,
 }: AnnotationListProps) {
   const listId = useId()
-  const rows = useKeptPlaces(inReadingOrder(annotationRows(annotations, literals)))
+  const nameOf = (property: string) => names[property] ?? prefixedName(property)
+  const rows = useKeptPlaces(inReadingOrder(annotationRows(annotations, literals), nameOf))
   if (rows.length === 0) return <p className="py-4 text-center text-faint">No annotations</p>
 
   const run = (action: AnnotationAction, { property, value, literal }: AnnotationRow) =>
@@ -39,7 +43,7 @@ export function AnnotationList({
   return (
     <ul ref={keepFocusInside} tabIndex={-1} className="@container focus-visible:-outline-offset-2">
       {rows.map((row, index) => {
-        const name = prefixedName(row.property)
+        const name = nameOf(row.property)
         // Several can have one name: a reader that speaks tells its buttons apart by the value.
         const valueId = `${listId}${index}`
         return (
@@ -49,7 +53,10 @@ export function AnnotationList({
             className="group gap-2 px-4 py-0.5 focus-within:bg-hover hover:bg-hover @min-[480px]:flex"
           >
             <div className="flex h-5 shrink-0 items-center gap-2 @min-[480px]:w-52">
-              <span title={row.property} className="truncate text-muted">
+              <span
+                title={names[row.property] === undefined ? row.property : prefixedName(row.property)}
+                className="truncate text-muted"
+              >
                 {name}
               </span>
               <LiteralMark literal={row.literal} />
@@ -123,7 +130,10 @@ const firstProperties = ["label", "comment", "isDefinedBy", "seeAlso"].map(
   name => standardPrefixes.rdfs + name,
 )
 
-function inReadingOrder(rows: readonly AnnotationRow[]): readonly AnnotationRow[] {
+function inReadingOrder(
+  rows: readonly AnnotationRow[],
+  nameOf: (property: string) => string,
+): readonly AnnotationRow[] {
   const rank = ({ property }: AnnotationRow) => {
     const place = firstProperties.indexOf(property)
     return place < 0 ? firstProperties.length : place
@@ -131,6 +141,6 @@ function inReadingOrder(rows: readonly AnnotationRow[]): readonly AnnotationRow[
   return rows.toSorted((a, b) => {
     const difference = rank(a) - rank(b)
     if (difference !== 0 || rank(a) < firstProperties.length) return difference
-    return compareAsRead(prefixedName(a.property), prefixedName(b.property))
+    return compareAsRead(nameOf(a.property), nameOf(b.property))
   })
 }

@@ -159,7 +159,7 @@ test("an inverse leads to its property", async () => {
   expect(onNavigate).toHaveBeenCalledWith(iri("hasTopping"), "objectProperty")
 })
 
-test("annotations stand in reading order, without the quotes of their notation", () => {
+test("annotations stand in reading order, by the labels of their properties, without the quotes of their notation", () => {
   const rdfs = "http://www.w3.org/2000/01/rdf-schema#"
   const { container } = render(
     <AnnotationList
@@ -170,14 +170,18 @@ test("annotations stand in reading order, without the quotes of their notation",
         "http://www.w3.org/2004/02/skos/core#note": '"a" or "b"',
         [`${rdfs}comment`]: '"Pizza"^^xsd:string',
         [`${rdfs}label`]: '"Pizza"',
+        "http://purl.obolibrary.org/obo/IAO_0000115": "A flat bread",
       }}
+      names={{ "http://purl.obolibrary.org/obo/IAO_0000115": "definition" }}
     />,
   )
+  expect(screen.getByText("definition").title).toMatch(/IAO.0000115$/)
   expect([...container.querySelectorAll("li")].map(row => row.textContent)).toEqual([
     "rdfs:labelPizza",
     "rdfs:commentPizza",
     'rdfs:seeAlso5"',
     "dcterms:creatorAna",
+    "definitionA flat bread",
     'skos:note"a" or "b"',
   ])
 })

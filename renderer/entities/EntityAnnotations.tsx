@@ -63,6 +63,7 @@ function KnownAnnotations({
     <AnnotationList
       annotations={entity.annotations}
       literals={entity.annotationLiterals}
+      names={entity.annotationNames}
       onDelete={onDeleteAnnotation}
       onEdit={onEditAnnotation}
       isViewOnly={access.isViewOnly}

@@ -9,6 +9,8 @@ export interface EntityRecord {
   readonly label: string
   readonly annotations?: AnnotationMap
   readonly annotationLiterals?: readonly AnnotationLiteral[]
+  /** What their properties are called, by IRI. */
+  readonly annotationNames?: Readonly<Record<string, string>>
 }
 
 /** An entity of a kind that stands in a list, never in a tree. */
