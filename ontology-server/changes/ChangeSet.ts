@@ -47,7 +47,7 @@ export interface Publication {
   readonly declined?: readonly string[]
   /** What others had deleted and it has brought back, by the names that everybody knew. It may have got others with that. */
   readonly revived?: readonly Iri[]
-  /** In former logs: what the draft takes over with it, though nothing changed there. */
+  /** What it says as well, though that was public already. In logs without `declined`: all that the draft takes over besides. */
   readonly also?: AxiomChanges
   /** What the user did, by name. */
   readonly labels: readonly string[]

@@ -12,6 +12,8 @@ export interface StepNames {
   readonly renames: Renames
   /** What the old names are by now, where earlier renamings were undone meanwhile. */
   readonly formerNames?: ReadonlyMap<Iri, Iri>
+  /** The new names that gave way to yet others, which may have led back to them. */
+  readonly renamedAgain?: ReadonlySet<Iri>
   readonly since: readonly NamesInTurn[]
   /** Those of what went when it was last made or taken back: nobody has given that a new name since. */
   readonly ofGone?: readonly NamesInTurn[]
@@ -36,7 +38,7 @@ export interface NamedStep {
 /** `content` is what the change set has changed, and `later` what came after it. */
 export function underLaterNames(
   ontology: Ontology,
-  { renames, formerNames, isBack, ...known }: StepNames,
+  { renames, formerNames, renamedAgain, isBack, ...known }: StepNames,
   content: readonly AxiomChanges[],
   later: readonly AxiomChanges[],
 ): NamedStep {
@@ -54,8 +56,9 @@ export function underLaterNames(
     const [from, to] = isBack ? [latter, first] : [first, latter]
     const now = present.get(latter) ?? from
     // Whoever has renamed it later has the last word.
-    const last = now === from ? to : now
-    if (now === from) names.set(from, to)
+    const isLast = now === from && !renamedAgain?.has(latter)
+    const last = isLast ? to : now
+    if (isLast) names.set(from, to)
     else if (!isBack) renamedSince = now
     before.set(former, last)
     after.set(latter, last)

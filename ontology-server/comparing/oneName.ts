@@ -54,14 +54,29 @@ export function namingsOf(
   theirs: Side,
   renamed: Record<SideName, readonly NamesInTurn[]>,
   choices?: Choices,
-  /** Whether others have deleted an entity, and taken that back. */
-  hasComeBack: (entity: Iri) => boolean = () => false,
+  {
+    hasComeBack = () => false,
+    hasEnded = { mine: () => false, theirs: () => false },
+  }: {
+    /** Whether others have deleted an entity, and taken that back. */
+    readonly hasComeBack?: (entity: Iri) => boolean
+    /** Whether a side has deleted an entity, or given it another name. */
+    readonly hasEnded?: Record<SideName, (entity: Iri) => boolean>
+  } = {},
 ): readonly Naming[] {
   const isThere = { mine: isNamedIn(mine, renamed.mine), theirs: isNamedIn(theirs, renamed.theirs) }
   // The draft may have kept it meanwhile, and both may have given it new names.
   const isKept = (entity: Iri) => isThere.mine(entity) && isThere.theirs(entity) && hasComeBack(entity)
-  const own = confirmed(renamed.mine, mine, isKept)
-  const others = confirmed(renamed.theirs, theirs, isKept)
+  /** For what has lost its name to something else, and may be kept all the same. */
+  const unusedName = (name: Iri) => {
+    for (let number = 2; ; number++) {
+      const iri = `${name}_${number}`
+      if ([mine, theirs].every(({ ontology }) => ontology.kindsOf(iri).length === 0)) return iri
+    }
+  }
+  const successor = (side: SideName) => (name: Iri) => (hasEnded[side](name) ? unusedName(name) : undefined)
+  const own = confirmed(renamed.mine, mine, isKept, successor("mine"))
+  const others = confirmed(renamed.theirs, theirs, isKept, successor("theirs"))
   const entities = [...new Set([...own.keys(), ...others.keys()])]
   const called = entities.map(former => ({
     former,
@@ -111,7 +126,9 @@ function wasKnown({ ontology, changed }: Side, entity: Iri): boolean {
 function confirmed(
   all: readonly NamesInTurn[],
   side: Side,
-  isKept: (entity: Iri) => boolean = () => false,
+  isKept: (entity: Iri) => boolean,
+  /** What is left of the one that had a name before; undefined when it did not end. */
+  successor: (name: Iri) => Iri | undefined,
 ): ReadonlyMap<Iri, Iri> {
   const found = new Map<Iri, Iri>()
   for (const names of all) {
@@ -119,13 +136,19 @@ function confirmed(
     const name = names.at(-1)!
     if (former !== undefined && side.ontology.kindsOf(name).length > 0) found.set(former, name)
   }
-  // Two things that were there can have exchanged their names, but not become one.
-  let count: number
+  // Two things that were there can have exchanged their names, or one that was deleted has left its name to another; but they cannot
+  // have become one.
+  let isSettled: boolean
   do {
-    count = found.size
-    for (const [former, name] of found)
-      if (name !== former && !found.has(name) && wasKnown(side, name)) found.delete(former)
-  } while (found.size < count)
+    isSettled = true
+    for (const [former, name] of found) {
+      if (name === former || found.has(name) || !wasKnown(side, name)) continue
+      const left = successor(name)
+      if (left === undefined) found.delete(former)
+      else found.set(name, left)
+      isSettled = false
+    }
+  } while (!isSettled)
   return new Map([...found].filter(([former, name]) => former !== name))
 }
 
@@ -272,7 +295,7 @@ function withNodes(
       else formerly.set(name, [...nodes])
     })
   }
-  const found = new Set([...names].map(name => table.findName(name)).filter(name => name >= 0))
+  const found = new Set([...names].map(name => table.name(name)))
   // It grows while it is gone through.
   for (const name of found) {
     const axioms = ontologies.flatMap(ontology => ontology.nodesNaming(name))

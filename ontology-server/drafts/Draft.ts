@@ -1,23 +1,14 @@
 import { randomUUID } from "node:crypto"
 import type { AppliedChange } from "../../protocol/changes.ts"
-import {
-  bulkEdit,
-  changeSetOf,
-  isReplacing,
-  type RecordedOperation,
-  type Renames,
-} from "../changes/ChangeSet.ts"
+import { bulkEdit, changeSetOf, type RecordedOperation } from "../changes/ChangeSet.ts"
 import type { LoggedContent } from "../changes/LoggedContent.ts"
 import { makeChanges, opposite } from "../changes/makeChanges.ts"
 import { numberContents } from "../changes/numberContents.ts"
 import { axiomsOf, changesTo, type NumberedChanges, numbered, statesIn } from "../changes/numberedChanges.ts"
-import { followRenames, type NamesInTurn, renamesOf } from "../changes/renames.ts"
 import { clockTime, newStepTime, nextStepTime, rememberStepTime } from "../changes/stepTime.ts"
-import { type Item, itemOf } from "../comparing/itemOf.ts"
-import { between } from "../comparing/oneName.ts"
 import { AppendLog, type LogEntry, logIn } from "../disk/AppendLog.ts"
 import { changesOf, OntologyHeader } from "../indexes/OntologyHeader.ts"
-import type { AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { AxiomChanges } from "../owl/axioms.ts"
 import { withoutLostComments } from "../owl/comments.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { mostAtOnce } from "../owl/PackedChanges.ts"
@@ -28,13 +19,12 @@ import { type OpenLog, OpenOntology } from "../store/OpenOntology.ts"
 import type { SharedOntology } from "../store/SharedOntology.ts"
 import { anything, type Difference } from "../store/whatDiffers.ts"
 import type { EditedText } from "../texts/EditedText.ts"
-import { atOnce, inSlices, timeSlices } from "../timeSlices.ts"
+import { inSlices, timeSlices } from "../timeSlices.ts"
 import { DraftBase, publishedBy, type Settling } from "./DraftBase.ts"
-import type { StepPart } from "./DraftSteps.ts"
 import type { DraftPlace } from "./Drafts.ts"
 import { draftText } from "./draftText.ts"
 import { formerTypings } from "./formerTypings.ts"
-import { type DraftStep, declares, type RemadeSteps, remakeSteps, renamesIn } from "./remakeSteps.ts"
+import { formerlyDeclined, learning, operationsBeyond, renamesBeyond, stepsAfter } from "./settledSteps.ts"
 
 /** What a draft takes over, and why. */
 interface SettlingNote extends Pick<SettledRecord, "learns" | "restores"> {
@@ -43,8 +33,6 @@ interface SettlingNote extends Pick<SettledRecord, "learns" | "restores"> {
   readonly label: string
   readonly operations?: readonly RecordedOperation[]
 }
-
-const noChanges: NumberedChanges = { added: [], removed: [] }
 
 /** What takes long lets others have their turn. */
 type Work<Result> = Result | Promise<Result>
@@ -327,9 +315,9 @@ export class Draft extends OpenOntology {
     await shared.settled()
     for (const { id } of base.unlearned) {
       const entry = shared.history.get(id)!
-      const { upTo = "", declined = await this.#formerlyDeclined(entry) } = entry.set.publishes ?? {}
+      const { upTo = "", declined = await formerlyDeclined(this, entry) } = entry.set.publishes ?? {}
       const note = { user: entry.set.user, label: "Changed since publishing", learns: id }
-      await this.#takeOver(() => this.#learning(upTo, new Set(declined)), note, false)
+      await this.#takeOver(() => learning(this, upTo, new Set(declined)), note, false)
     }
     const everything = () => (base.isOutdated ? { own: new Set<number>() } : undefined)
     await this.#takeOver(everything, { user: { id: base.author, name: "" }, label: "" }, false)
@@ -367,7 +355,7 @@ export class Draft extends OpenOntology {
       // What everybody hears of a change there is said of the draft as well.
       const isFollower = !isAsked && history.isEmpty && steps.isEmpty
       const copy = changed.size > mostAtOnce && (await this.#copyWith(settling, changed))
-      const remade = this.#remake(settling, changed)
+      const remade = stepsAfter(this, settling, changed)
       if (pause.isDue) await pause.take()
       if (base.state !== state) continue
       const applied = copy
@@ -376,8 +364,8 @@ export class Draft extends OpenOntology {
       const made = newStepTime()
       const mark = { auditId: randomUUID(), ...made }
       const wanted = changesTo(ontology, remade.wanted)
-      const renames = this.#renamesIn(settling, remade, wanted)
-      const partOf = () => ({ label, operations: operations ?? this.#operationsIn(remade) })
+      const renames = renamesBeyond(this, settling, remade, wanted)
+      const partOf = () => ({ label, operations: operations ?? operationsBeyond(this, remade) })
       const change =
         remade.wanted.size > 0
           ? ({
@@ -418,37 +406,6 @@ export class Draft extends OpenOntology {
     }
   }
 
-  /** What the draft calls otherwise than its base by what its steps no longer change themselves. */
-  #renamesIn(
-    { dropped = [], renames = [] }: Settling,
-    { steps, renamed }: RemadeSteps,
-    wanted: NumberedChanges,
-  ): Renames {
-    const { history, ontology } = this
-    const isDropped = new Set(dropped.map(([id]) => id))
-    const folded = [...steps].flatMap(([{ id, part, renames }, { added }]) =>
-      added.length > 0 || isDropped.has(id) || history.get(id)?.undone.has(part) ? [] : [renames],
-    )
-    // What was published is one the other way round where its author has taken it back.
-    const takenBack = [...isDropped].reverse().flatMap(id => {
-      const entry = history.get(id)
-      return entry?.undone.size
-        ? [renamesOf(entry.set).map(([former, latter]) => [latter, former] as const)]
-        : []
-    })
-    const inTurn = [...takenBack, ...folded].reduce<readonly NamesInTurn[]>(followRenames, [])
-    const nameNow = (name: Iri) => renamed.find(([first]) => first === name)?.at(-1) ?? name
-    const isMade = ([former, latter]: Renames[number]) =>
-      ontology.kindsOf(former).length === 0 && declares(ontology.table, wanted.added, latter)
-    const all = [
-      ...inTurn.map(names => [names[0]!, names.at(-1)!] as const).filter(isMade),
-      ...renames.map(([former, latter]) => [nameNow(former), latter] as const),
-    ].filter(([former, latter]) => former !== latter)
-    // Each new name once, and each old one.
-    const byLatter = new Map(all.map(([former, latter]) => [latter, former]))
-    return [...new Map([...byLatter].map(([latter, former]) => [former, latter]))]
-  }
-
   /** Very many changes are made beside the draft, while others go on. */
   async #copyWith(settling: Settling, changed: ReadonlySet<number>): Promise<Ontology> {
     const { learned, own } = settling
@@ -457,87 +414,6 @@ export class Draft extends OpenOntology {
     await inSlices(copy.toggle(learned ? changed : own))
     await OntologyHeader.renew(copy, since.changed)
     return copy
-  }
-
-  /** Steps that were published belong to the base, but for those about what a reviewer has decided otherwise. */
-  #learning(upTo: string, declined: ReadonlySet<Item>): Settling {
-    const { base, ontology } = this
-    const published = base.steps.inForceAt(upTo).map(([id, part]) => this.#stepOf(id, part, declined))
-    const remaking = {
-      done: published,
-      undone: [],
-      difference: new Set<number>(),
-      changed: new Set<number>(),
-      renamed: [],
-      base: () => this.#copyWithout(base.mine),
-    }
-    const without = declined.size > 0 ? remakeSteps(ontology.table, remaking) : undefined
-    const learned = new Set<number>()
-    const dropped: StepPart[] = []
-    for (const step of published) {
-      const { added, removed } = without?.steps.get(step) ?? step.changes
-      for (const node of [...added, ...removed]) if (!learned.delete(node)) learned.add(node)
-      if (added.length + removed.length > 0) dropped.push([step.id, step.part])
-    }
-    return { own: between(base.mine, learned), learned, dropped }
-  }
-
-  /** What a reviewer has decided otherwise, from when a change set did not say that. */
-  async #formerlyDeclined(entry: HistoryEntry): Promise<readonly Item[]> {
-    const { steps } = this.base
-    const { table } = this.ontology
-    const known = publishedBy(entry.set, await this.shared.numbersIn(entry), table)
-    const changed = steps.changedBy(steps.inForceAt(entry.set.publishes?.upTo ?? ""))
-    return [...changed].filter(node => !known.has(node)).map(node => itemOf(table, node))
-  }
-
-  #copyWithout(changed: ReadonlySet<number>): Ontology {
-    const copy = this.ontology.copy()
-    atOnce(copy.toggle(changed))
-    return copy
-  }
-
-  /** It is left out when it is about any of these. */
-  #stepOf(id: string, part: number, leftOut?: ReadonlySet<Item>): DraftStep {
-    const { table } = this.ontology
-    const changes = this.base.steps.contentOf(id)[part] ?? noChanges
-    const set = this.history.get(id)?.set
-    const all = set ? renamesOf(set) : []
-    const renames = set?.parts.length === 1 ? all : renamesIn(table, changes, all)
-    const isAbout = (node: number) => leftOut!.has(itemOf(table, node))
-    const isLeftOut = !!leftOut?.size && [...changes.added, ...changes.removed].some(isAbout)
-    const made = set?.parts[part]
-    return { id, part, changes, renames, isReplacing: !!made && isReplacing(made), isLeftOut }
-  }
-
-  /** The draft's own steps, for what they build on from then on. */
-  #remake({ learned, dropped = [], decided }: Settling, changed: ReadonlySet<number>): RemadeSteps {
-    const { base, ontology, history, shared } = this
-    const left = new Map(base.steps.parts().map(part => [part.join(" "), part]))
-    const gone = dropped.map(([id, part]) => ({ ...this.#stepOf(id, part), isLeftOut: true }))
-    const isGone = new Map(gone.map(step => [`${step.id} ${step.part}`, step]))
-    const stepsIn = (entries: readonly HistoryEntry[], areUndone: boolean) =>
-      entries.flatMap(({ set: { id, parts }, undone }) =>
-        [...parts.keys()].flatMap(part => {
-          const key = `${id} ${part}`
-          if (undone.has(part) !== areUndone || !left.delete(key)) return []
-          return isGone.get(key) ?? this.#stepOf(id, part, decided)
-        }),
-      )
-    const others = () => base.othersNames.map(names => [names[0]!, names.at(-1)!] as const)
-    const difference = learned ?? base.theirs
-    const remade = remakeSteps(ontology.table, {
-      done: stepsIn(history.nextUndos(Number.POSITIVE_INFINITY).reverse(), false),
-      undone: stepsIn(history.nextRedos(Number.POSITIVE_INFINITY), true),
-      difference,
-      changed,
-      renamed: learned ? gone.map(({ renames }) => renames) : [others()],
-      base: () => (learned ? this.#copyWithout(between(base.mine, learned)) : shared.ontology.copy()),
-    })
-    if (difference.size === 0) return remade
-    // Nobody can redo these any more. A request may still have them, but they would no longer fit.
-    const lost = [...left.values()].map(([id, part]) => [this.#stepOf(id, part), noChanges] as const)
-    return { ...remade, steps: new Map([...remade.steps, ...lost]) }
   }
 
   #make(changes: AxiomChanges): MadeChange {
@@ -550,18 +426,6 @@ export class Draft extends OpenOntology {
     const steps = Int32Array.from(changed)
     this.exchange(copy, steps)
     return { difference: anything, takeBack: () => this.exchange(copy, steps) }
-  }
-
-  /** What the user did of which nothing is left but what the draft wants beyond its steps. */
-  #operationsIn({ steps, wanted }: RemadeSteps): readonly RecordedOperation[] {
-    const isMeant = ({ added, removed }: NumberedChanges) =>
-      [...added, ...removed].some(node => wanted.has(node))
-    const kept = [...steps.keys()]
-      .filter(({ changes }) => isMeant(changes))
-      .flatMap(({ id, part }) => this.history.get(id)?.set.parts[part]?.operations ?? [])
-    if (kept.length > 0) return kept
-    const value = `${wanted.size} ${wanted.size === 1 ? "axiom" : "axioms"} changed`
-    return [{ operationType: "bulkGraphEdit", operationData: { label: "Kept in the draft", value } }]
   }
 }
 

@@ -122,7 +122,8 @@ export class DraftBase {
 
   /** What was published of the author's drafts and this one does not know. */
   get unlearned(): readonly ChangeSet[] {
-    return this.shared.history.published.filter(
+    const published = this.shared.history.publications.map(({ set }) => set)
+    return published.filter(
       ({ id, time, publishes }) =>
         publishes?.author === this.author && Date.parse(time) > this.#known.version && !this.#learned.has(id),
     )

@@ -223,7 +223,7 @@ test.each(commented.flatMap(format => seeds.map(seed => [format, seed] as const)
       },
       async () => {
         const shared = await server.shared()
-        const published = shared.history.published.at(-1)
+        const published = shared.history.publications.at(-1)?.set
         const entry = published && shared.history.get(published.id)
         if (!entry) return
         const type = entry.undone.size > 0 ? "redo" : "undo"

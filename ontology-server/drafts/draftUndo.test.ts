@@ -43,7 +43,7 @@ async function after(...acts: readonly string[]) {
   const server = (await newDraftStore(...text))()
   const shared = await server.shared()
   let upTo = ""
-  const published = () => shared.history.get(shared.history.published.at(-1)!.id)!
+  const published = () => shared.history.publications.at(-1)!
   for (const act of acts) {
     const draft = await server.draft()
     const words = act.split(" ")
@@ -136,6 +136,24 @@ test.each([
 ])("of two classes that were moved below each other one stays where it was: %s", async (choice, expected) => {
   const acts = ["draft move A C", "draft raise", "move C A", `approve ${choice}`]
   expect((await after(...acts)).shared).toBe(`A A:a ${expected}`)
+})
+
+test.each([
+  ["is that one with all that others say of it", "label C new", "A A:a B B:new"],
+  [
+    "leaves the deleted one a name of its own when that is kept",
+    "label B new",
+    "A A:a B B:c B_2 B_2:new B_2<A",
+  ],
+])("what got the name of a deleted class %s", async (_, others, expected) => {
+  const { shared } = await after(
+    "draft delete B",
+    "draft rename C B",
+    others,
+    "draft raise",
+    "approve theirs",
+  )
+  expect(shared).toBe(expected)
 })
 
 test("a class that was moved below a deleted one, and elsewhere by others, has one place", async () => {

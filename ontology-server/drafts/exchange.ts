@@ -1,6 +1,6 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { ChangePart, ChangeSet, Publication, Renames } from "../changes/ChangeSet.ts"
-import { declaredIn, opposite } from "../changes/makeChanges.ts"
+import { declaredIn, isNothing, opposite } from "../changes/makeChanges.ts"
 import type { NumberedChanges } from "../changes/numberedChanges.ts"
 import { followRenames, type NamesInTurn, renamesOf } from "../changes/renames.ts"
 import { nextStepTime } from "../changes/stepTime.ts"
@@ -15,7 +15,7 @@ import {
 } from "../comparing/oneName.ts"
 import { type Choices, settle } from "../comparing/settle.ts"
 import { changesOf } from "../indexes/OntologyHeader.ts"
-import type { AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
 import { whileUnchanged } from "../owl/Ontology.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -51,7 +51,13 @@ export function besideShared(draft: Draft, choices?: Choices): ComparedDraft {
     { ontology: shared.ontology, changed: theirs },
     { mine: own, theirs: draft.base.othersNames },
     choices,
-    entity => shared.history.hasComeBack(entity),
+    {
+      hasComeBack: entity => shared.history.hasComeBack(entity),
+      hasEnded: {
+        mine: entity => draft.history.tellsOfEnd(entity),
+        theirs: entity => shared.history.tellsOfEnd(entity),
+      },
+    },
   )
   if (namings.length === 0) return { draft, shared, mine, theirs }
   const state = `${draft.base.state} ${JSON.stringify(namings)}`
@@ -155,7 +161,7 @@ export async function publish(
     const pulled = await pull(draft, choices, author)
     if (pulled && "conflicts" in pulled) return pulled
   }
-  const { changes, declined, revived } = published
+  const { changes, also, declined, revived } = published
   const parts = ownParts(draft)
   return shared.commit(changes, {
     user: author,
@@ -171,6 +177,7 @@ export async function publish(
       upTo: upTo ?? nextStepTime(),
       labels: parts.map(part => part.label),
       declined,
+      ...(!isNothing(also) && { also }),
       ...(revived.length > 0 && { revived }),
     },
   })
@@ -179,6 +186,8 @@ export async function publish(
 interface Publishing {
   /** For the shared ontology. */
   readonly changes: AxiomChanges
+  /** What others have said meanwhile, too. */
+  readonly also: AxiomChanges
   /** What both call otherwise than before. */
   readonly renames: Renames
   /** What stays as the others have it, by all of its names. */
@@ -195,11 +204,18 @@ function newNames(namings: readonly Naming[]): Renames {
 function* publishing(draft: Draft, choices: Choices): Steps<Publishing | Undecided> {
   const { shared } = draft.base
   const compared = besideShared(draft, choices)
-  const { namings, moved } = sidesOf(compared)
+  const { mine, theirs, namings, moved } = sidesOf(compared)
   const differences = yield* metDifferences(compared)
   const settlement = yield* settle(differences, choices)
   if (!settlement) return undecided(differences)
   const own = ownNames(draft)
+  const also = { added: [] as Axiom[], removed: [] as Axiom[] }
+  for (const node of mine.changed) {
+    yield
+    const isStated = mine.ontology.isStated(node)
+    if (isStated === theirs.ontology.isStated(node))
+      also[isStated ? "added" : "removed"].push(draft.ontology.read(node))
+  }
   const declined = decidedIn(differences, own, item => choices.get(item) === "theirs")
   let changes = settlement.forTheirs
   if (namings.length > 0)
@@ -211,6 +227,7 @@ function* publishing(draft: Draft, choices: Choices): Steps<Publishing | Undecid
   const renames = new Map([...newNames(namings).filter(isCarriedOut), ...revived])
   return {
     changes,
+    also,
     renames: [...renames].filter(([former, name]) => former !== name),
     declined: [...declined],
     revived: revived.map(([name]) => name),

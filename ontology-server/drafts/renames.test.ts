@@ -132,7 +132,7 @@ test.each(seeds)("what others say of a renamed entity follows it (%s)", async se
       const copy = await server.copy(upTo)
       const refusal = await publish(copy, chosen, note).catch(error => error)
       if (refusal instanceof Refusal) return
-      const { id } = (await server.shared()).history.published.at(-1)!
+      const { id } = (await server.shared()).history.publications.at(-1)!.set
       approved = { id, before: theirs, after, isUndone: false }
       theirs = after
       // What the reviewer has decided against stays in the draft, and is asked about again.

@@ -56,15 +56,20 @@ export async function restore(
     // What it had brought back, and what is gone again since, comes under the name that it had then.
     const isRevived = ([former]: Renames[number]) => publishes?.revived?.includes(former) === true
     const revived = new Set(renames.filter(isRevived).map(([, name]) => name))
-    const isThere = (turns: NamesInTurn) =>
+    const isNamed = (turns: NamesInTurn) =>
       !revived.has(turns[0]!) || ontology.kindsOf(turns.at(-1)!).length > 0
     const names = {
       renames: renames.filter(pair => !isRevived(pair)),
       // The draft may have kept that by a name of its own.
-      since: [...all.slice(others.length), ...all.slice(0, others.length)].filter(isThere),
+      since: [...all.slice(others.length), ...all.slice(0, others.length)].filter(isNamed),
       isBack: false,
     }
-    const pieces = content.flatMap(changes => byEntity(table, changes, renamesOf(merged.set)))
+    const isThere = ({ added, removed }: NumberedChanges) =>
+      added.every(node => ontology.isStated(node)) && !removed.some(node => ontology.isStated(node))
+    const pieces = content
+      .flatMap(changes => byEntity(table, changes, renamesOf(merged.set)))
+      .filter(piece => !isThere(piece))
+    if (pieces.length === 0) throw new Refusal("conflict", "Your draft says all of this already.")
     const later = [...since.flatMap(changesIn), axiomsOf(table, changesTo(ontology, base.mine))]
     const step = {
       type: "redo",

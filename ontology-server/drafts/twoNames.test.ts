@@ -197,7 +197,7 @@ test("exchanged names are taken back and made again only as long as nobody else 
   const note = { author: mia, label: "Approve", isByAuthor: false, upTo, request: upTo }
   await publish(await server.copy(upTo), new Map(), note)
   expect(said(shared)).toBe("A B U U<B")
-  const approved = () => shared.history.get(shared.history.published.at(-1)!.id)!
+  const approved = () => shared.history.publications.at(-1)!
   const revert = async () => {
     const later = await shared.changesSince("undo", approved())
     const content = await shared.contentOf(approved())
@@ -231,7 +231,7 @@ test("what others say follows the names of very large changes, too", async () =>
   await publish(await server.copy(upTo), new Map(), note)
   expect(saidShortly()).toBe("B New New<R R U U<R")
   await create("Later", "R")(shared, olga)
-  const entry = shared.history.get(shared.history.published.at(-1)!.id)!
+  const entry = shared.history.publications.at(-1)!
   const later = await shared.changesSince("undo", entry)
   const { skipped } = await shared.step("undo", entry, await shared.contentOf(entry), { user: olga, later })
   expect(skipped).toEqual([])

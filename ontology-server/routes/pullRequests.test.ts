@@ -82,7 +82,16 @@ test("a draft is pulled, reviewed, published, reverted, restored and published a
 
   const revert = (query: string, reason = "") =>
     post("eve", `draft-prs/${request.id}/revert${query}`, { reason })
-  expect((await revert("?dryRun=true")).body.changeSets).toMatchObject([{ canRevert: true, items: [{}, {}] }])
+  expect((await revert("?dryRun=true")).body.changeSets).toMatchObject([
+    {
+      canRevert: true,
+      items: [
+        { label: "Create Dog" },
+        { label: "Add: 'House cat' rdfs:label \"House cat\"" },
+        { label: "Remove: 'House cat' rdfs:label \"Cat\"" },
+      ],
+    },
+  ])
   expect((await revert("")).status).toBe(400)
   expect((await revert("", "Too early")).status).toBe(200)
   expect(await classes("olga")).toEqual(["Cat", "Horse", "Pet"])
@@ -98,6 +107,35 @@ test("a draft is pulled, reviewed, published, reverted, restored and published a
   expect((await post("eve", `draft-prs/${again.id}/approve`)).status).toBe(200)
   expect(await classes("olga")).toEqual(["Dog", "Fish", "Horse", "House cat", "Pet"])
   expect(await get("dora", "drafts/stats")).toMatchObject({ unappliedDrafts: 0 })
+})
+
+test("what two requests say stays until both are reverted", async () => {
+  const { edit, classes, post, raise } = await team()
+  const approved: string[] = []
+  await edit("dora", inDraft, create("Dog", "Pet"))
+  await edit("eve", inDraft, create("Dog", "Pet"), create("Poodle", "Dog"))
+  for (const user of ["dora", "eve"]) {
+    const { id } = await raise(user, `Dogs of ${user}`)
+    expect((await post("olga", `draft-prs/${id}/approve`)).status).toBe(200)
+    approved.push(id)
+  }
+  const take = async (place: number, action = "revert", query = "") => {
+    const answer = await post("olga", `draft-prs/${approved[place]}/${action}${query}`, { reason: "No" })
+    return [answer.body.error ?? answer.body.changeSets[0].items.length, await classes("olga")]
+  }
+  const [none, all] = [
+    ["Cat", "Pet"],
+    ["Cat", "Dog", "Pet", "Poodle"],
+  ]
+  expect(await take(0, "revert", "?dryRun=true")).toEqual([0, all])
+  expect((await take(0))[1]).toEqual(all)
+  expect((await post("dora", `draft-prs/${approved[0]}/restore`)).body.error).toContain("already")
+  expect(await take(1, "revert", "?dryRun=true")).toEqual([2, all])
+  expect((await take(1))[1]).toEqual(none)
+  expect((await take(1, "reapply"))[1]).toEqual(all)
+  expect((await take(0, "reapply"))[1]).toEqual(all)
+  expect((await take(1))[1]).toEqual(["Cat", "Dog", "Pet"])
+  expect((await take(0))[1]).toEqual(none)
 })
 
 test("a request stays published or reverted when somebody deletes the change log", async () => {

@@ -1,5 +1,7 @@
 import { isDeepStrictEqual } from "node:util"
 import type { DraftPrChangeSet, DraftPullRequest } from "../../protocol/routes/pullRequests.ts"
+import { opposite } from "../changes/makeChanges.ts"
+import { renamesOf } from "../changes/renames.ts"
 import { clockTime, nextStepTime } from "../changes/stepTime.ts"
 import { asDraft, type Draft } from "../drafts/Draft.ts"
 import { draftNotes } from "../drafts/draftNotes.ts"
@@ -7,6 +9,7 @@ import { draftDiff } from "../drafts/draftRecords.ts"
 import { publish, readBesideShared } from "../drafts/exchange.ts"
 import type { PullRequestRecord } from "../drafts/PullRequests.ts"
 import { restore } from "../drafts/restore.ts"
+import { changeTexts } from "../entities/changeTexts.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
 import { newId } from "../projects/ids.ts"
@@ -218,13 +221,15 @@ export function pullRequestRoutes(router: Router, services: Services): void {
       const { shared, request, merged } = await requestThatIs(isRevert ? "APPROVED" : "REVERTED", context)
       if (isRevert && !dryRun && reason === "")
         throw new Refusal("invalid", "Say why this pull request is taken back.")
-      const { id, publishes } = knownChange(merged).set
+      const { set } = knownChange(merged)
       const { result } = await withImporters(services, shared, user, () =>
-        takeNamedStep(shared, isRevert ? "undo" : "redo", id, { user, dryRun, reason }, true),
+        takeNamedStep(shared, isRevert ? "undo" : "redo", set.id, { user, dryRun, reason }, true),
       )
       const reasons = result.skipped.map(each => each.reason)
       const canRevert = reasons.length === 0
-      const items = publishes?.labels.map(label => ({ label }))
+      const changes = result.wouldChange?.map(each => (isRevert ? opposite(each) : each))
+      const labels = changes ? changeTexts(shared, changes, renamesOf(set)) : set.publishes?.labels
+      const items = labels?.map(label => ({ label }))
       const changeSets: DraftPrChangeSet[] = [{ alreadyUndone: false, canRevert, reasons, items }]
       if (!canRevert)
         throw new Refusal("conflict", `Later changes stand in the way: ${reasons.join(" ")}`, { changeSets })
@@ -296,7 +301,7 @@ async function snapshotOf(
 
 /** The change sets by which requests were published, by the ids of these. */
 function mergedIn({ history }: OpenOntology): ReadonlyMap<string | undefined, HistoryEntry> {
-  return new Map(history.published.map(({ id, publishes }) => [publishes?.request, history.get(id)!]))
+  return new Map(history.publications.map(entry => [entry.set.publishes?.request, entry]))
 }
 
 /** A change set of which only the request's own record tells any more can neither be undone nor made again. */

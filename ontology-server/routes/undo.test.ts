@@ -198,14 +198,20 @@ test("an old name that is in use again is not taken back", async () => {
   expect(body.error).toBe("The old name is in use again.")
 })
 
-test("what others have renamed since is not renamed again", async () => {
-  const { post, ask } = await serverWithEdits()
-  const rename = (name: string) =>
-    ask("POST", "/api/ontology/entity/{pid}/rename", { oldIri: x("Food"), newIri: x(name) })
-  const { changeSetId } = (await rename("Meal")).body
+test("what was renamed since keeps its last name", async () => {
+  const { post, ask, labels } = await serverWithEdits()
+  const rename = async (name: string, latter: string) =>
+    (await ask("POST", "/api/ontology/entity/{pid}/rename", { oldIri: x(name), newIri: x(latter) })).body
+      .changeSetId
+  const first = await rename("Food", "Meal")
+  await rename("Meal", "Food")
+  await rename("Food", "Meal")
+  await post(`change-sets/${first}/undo`)
+  expect(await labels()).toBe("Meal")
+  const last = await rename("Meal", "Dish")
   await post("undo")
-  await rename("Dish")
-  expect((await post(`change-sets/${changeSetId}/redo`)).body.error).toBe("“Dish” was changed since.")
+  await rename("Meal", "Snack")
+  expect((await post(`change-sets/${last}/redo`)).body.error).toBe("“Snack” was changed since.")
 })
 
 test("no class comes to stand below itself, by a drag or by an undo", async () => {

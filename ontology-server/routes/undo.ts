@@ -12,6 +12,7 @@ import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
 import { ChangeHistory, type HistoryEntry } from "../store/ChangeHistory.ts"
 import type { OpenOntology, StepRequest, StepResult } from "../store/OpenOntology.ts"
+import { ownContent } from "../store/ownContent.ts"
 import { inAll } from "./drafts.ts"
 import { withImporters } from "./moveImports.ts"
 import { whenOpen } from "./whenOpen.ts"
@@ -169,7 +170,7 @@ export async function takeNamedStep(
   open: OpenOntology,
   direction: Direction,
   changeSetId: string,
-  request: Omit<StepRequest, "later">,
+  request: Omit<StepRequest, "later" | "from">,
   isPullRequest = false,
 ): Promise<StepResult & { readonly alreadyReverted: boolean }> {
   for (;;) {
@@ -177,11 +178,12 @@ export async function takeNamedStep(
     if (!entry) throw new Refusal("missing", "This change is not in the history.")
     if (!isPullRequest || open.isDraft) refuseOtherwiseUndone(open, direction, entry)
     const { sourceVersion } = open
-    const later = await open.changesSince(direction, entry)
-    const content = await open.contentOf(entry)
+    const { content, ...own } = await ownContent(open, entry)
+    const from = direction === "undo" ? own.from : undefined
+    const later = await open.changesSince(direction, entry, from)
     if (open.sourceVersion !== sourceVersion) continue
     const alreadyReverted = direction === "undo" && entry.undone.size === entry.set.parts.length
-    return { alreadyReverted, ...(await open.step(direction, entry, content, { ...request, later })) }
+    return { alreadyReverted, ...(await open.step(direction, entry, content, { ...request, later, from })) }
   }
 }
 

@@ -189,9 +189,9 @@ async function run(acts: readonly Act[]): Promise<string | undefined> {
             : []
       if (moved.length === 0) log.push("refused")
       steps = steps.map(step => (moved.includes(step.id) ? { ...step, isUndone: what === "undo" } : step))
-      // A step that is made again is the last one.
+      // A step that is made again may count at its first place, too: what was renamed since comes back under its new name.
       const again = steps.filter(({ id }) => moved.includes(id))
-      orders = what === "undo" ? [steps] : [[...steps.filter(step => !again.includes(step)), ...again]]
+      orders = what === "undo" ? [steps] : [[...steps.filter(step => !again.includes(step)), ...again], steps]
     } else {
       // One of the two may look at an outdated page. Nobody can know whom it means by a name that another one has got since.
       const outdated = (how * 10) % 1 < 0.2 ? states.at(-2) : undefined

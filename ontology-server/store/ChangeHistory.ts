@@ -301,7 +301,7 @@ export class ChangeHistory {
 
   /** What was deleted and then brought back by drafts that had kept it, by the names that it had when it went. */
   get #revivals(): readonly { readonly time: number; readonly names: readonly Iri[] }[] {
-    return this.#existing(this.#published).flatMap(({ set: { time, publishes }, undone }) =>
+    return this.publications.flatMap(({ set: { time, publishes }, undone }) =>
       publishes?.revived && undone.size === 0 ? { time: Date.parse(time), names: publishes.revived } : [],
     )
   }
@@ -316,6 +316,18 @@ export class ChangeHistory {
     if (!earlier || !entry?.undone.size || Date.parse(entry.latest?.time ?? "") < time) return former
     const [name] = earlier.renames.find(([, name]) => name === former)!
     return this.nameBefore(name, earlier.time)
+  }
+
+  /** Whether something that got a name at some time has got yet another one since, which counts still. */
+  isRenamedAgain(name: Iri, since: number): boolean {
+    let present = name
+    for (const { time, renames, madeBy } of this.#renaming) {
+      const latter = time > since && renames.find(([former]) => former === present)?.[1]
+      if (!latter) continue
+      if (madeBy !== undefined && !this.get(madeBy)?.undone.size) return true
+      present = latter
+    }
+    return false
   }
 
   /** What the entity that had a name last is called by now; undefined when it was not renamed, or went since. */
@@ -405,7 +417,10 @@ export class ChangeHistory {
 
   *#appliedAfter(entry: HistoryEntry): Generator<LaterStep> {
     const { undo } = this.#next
-    for (const step of undo.slice(undo.lastIndexOf(madeIn(entry)) + 1)) {
+    const made = madeIn(entry)
+    // One that is undone itself would stand before what was made later.
+    const place = undo.includes(made) ? undo.lastIndexOf(made) + 1 : undo.findIndex(step => step > made)
+    for (const step of place < 0 ? [] : undo.slice(place)) {
       const later = this.#at(step)
       if (later) yield { entry: later, isTakenBack: false }
     }
@@ -426,8 +441,8 @@ export class ChangeHistory {
   }
 
   /** Change sets that have brought a private draft to everybody. */
-  get published(): readonly ChangeSet[] {
-    return this.#existing(this.#published).map(({ set }) => set)
+  get publications(): readonly HistoryEntry[] {
+    return this.#existing(this.#published)
   }
 
   /** Nothing can be undone or redone. */
@@ -566,6 +581,7 @@ export class ChangeHistory {
     const now = renames.map(([former, latter]) => [this.nameBefore(former, time), latter] as const)
     const own = now.filter(([former, latter]) => {
       const now = since.get(latter)
+      if (this.isRenamedAgain(latter, time)) return false
       return now === undefined || now === (type === "undo" ? latter : former)
     })
     return type === "undo" ? own.map(([former, latter]) => [latter, former]) : own

@@ -15,6 +15,7 @@ import {
   isRead,
   type LaterContent,
   type LoggedContent,
+  readAll,
   readEachShort,
 } from "../changes/LoggedContent.ts"
 import type { LargeEdit, LargeStep, threadTasks } from "../changes/largeChanges.ts"
@@ -51,6 +52,7 @@ import type { Damage } from "./damage.ts"
 import { refuseFormer } from "./formerEntities.ts"
 import type { LogRecord, RefusedRequest } from "./LogRecord.ts"
 import { NamedOntology } from "./NamedOntology.ts"
+import { ownContent } from "./ownContent.ts"
 import { directions } from "./RecentSteps.ts"
 import type { SharedOntology } from "./SharedOntology.ts"
 import { anything, type Difference, whatDiffers } from "./whatDiffers.ts"
@@ -65,6 +67,8 @@ export interface StepRequest {
   readonly reason?: string
   /** What came after the change set, when it is not the next one anyway. */
   readonly later?: readonly LaterContent[]
+  /** See `changesSince`. */
+  readonly from?: HistoryEntry | undefined
   /** Leaves out the parts that cannot be undone or redone; else nothing is done when there is one. */
   readonly partly?: boolean
   readonly dryRun?: boolean
@@ -73,6 +77,8 @@ export interface StepRequest {
 export interface StepResult {
   readonly done: readonly ChangePart[]
   readonly skipped: readonly { readonly part: ChangePart; readonly reason: string }[]
+  /** What a dry run would change; missing when that is very much. */
+  readonly wouldChange?: readonly AxiomChanges[] | undefined
   /** Missing when nothing was changed. */
   readonly change?: AppliedChange
 }
@@ -101,6 +107,8 @@ const largeChange = tasksOf<typeof threadTasks>(new URL("../changes/largeChanges
 
 /** An undo or redo that is worked out, to be made or not. */
 interface Attempt extends Omit<TakenStep, "made"> {
+  /** Missing when that is very much. */
+  readonly made?: Content
   /** Undefined when others have changed the same meanwhile. */
   readonly keep: (step: NewStep) => Promise<AppliedChange | undefined>
   readonly drop: () => void
@@ -280,7 +288,7 @@ export abstract class OpenOntology extends NamedOntology {
     type: "undo" | "redo",
     { set, ...entry }: HistoryEntry,
     content: LoggedContent,
-    { user, opId, reason, later = [], partly = false, dryRun = false }: StepRequest,
+    { user, opId, reason, later = [], from, partly = false, dryRun = false }: StepRequest,
   ): Promise<StepResult> {
     let { undone } = entry
     let since = later
@@ -297,7 +305,7 @@ export abstract class OpenOntology extends NamedOntology {
       const skipped = attempt.skipped.map(({ part, reason }) => ({ part: set.parts[part]!, reason }))
       if (dryRun || done.length === 0 || (skipped.length > 0 && !partly)) {
         attempt.drop()
-        return { done: dryRun ? done : [], skipped }
+        return { done: dryRun ? done : [], skipped, wouldChange: attempt.made }
       }
       const auditId = randomUUID()
       const by = { id: user.id, name: user.name }
@@ -315,7 +323,7 @@ export abstract class OpenOntology extends NamedOntology {
       if (change) return { done, skipped, change }
       const latest = this.history.get(set.id)!
       undone = latest.undone
-      since = await this.changesSince(type, latest)
+      since = await this.changesSince(type, latest, from)
       return undefined
     })
   }
@@ -329,7 +337,9 @@ export abstract class OpenOntology extends NamedOntology {
     if (renames.length + since.length === 0) return undefined
     const ofGone = this.history.namesOfGone(version, Date.parse(latest?.time ?? set.time))
     const formerNames = new Map(renames.map(([former]) => [former, this.history.nameBefore(former, version)]))
-    return { renames, formerNames, since, ofGone, isBack: type === "undo" }
+    const isRenamedAgain = (name: Iri) => this.history.isRenamedAgain(name, version)
+    const renamedAgain = new Set(renames.map(([, latter]) => latter).filter(isRenamedAgain))
+    return { renames, formerNames, renamedAgain, since, ofGone, isBack: type === "undo" }
   }
 
   /** By what names change sets call things. */
@@ -349,7 +359,7 @@ export abstract class OpenOntology extends NamedOntology {
     const drop = () => this.takeBack(made)
     const keep = (record: NewStep) =>
       this.#store(record, made, this.differenceSince(topLevelMark, made), drop)
-    return { ...taken, drop, keep }
+    return { ...taken, made, drop, keep }
   }
 
   async #attemptLarge(large: LargeStep): Promise<Attempt> {
@@ -372,6 +382,7 @@ export abstract class OpenOntology extends NamedOntology {
       const logged = await this.#contentsFrom(lowest)
       this.refuseClosed()
       const contents = new Map(logged.map(({ entry, content }) => [entry.set.id, content]))
+      for (const id of ids) contents.set(id, (await ownContent(this, this.history.get(id)!)).content)
       const isLogged = ({ entry }: LaterStep) => contents.has(entry.set.id)
       if (![...this.history.since("undo", lowest)].every(isLogged)) return undefined
       const by = { id: user.id, name: user.name }
@@ -500,6 +511,11 @@ export abstract class OpenOntology extends NamedOntology {
     return content!
   }
 
+  /** The same, however much that is. */
+  async readWhole(entry: HistoryEntry): Promise<readonly AxiomChanges[]> {
+    return readAll(this.logPath, await this.contentOf(entry), this.ontology.table)
+  }
+
   protected contentsOf(entries: readonly HistoryEntry[]): Promise<readonly LoggedContent[]> {
     return readEachShort(
       this.logPath,
@@ -507,8 +523,11 @@ export abstract class OpenOntology extends NamedOntology {
     )
   }
 
-  /** What has changed since a change set was made, and what it may have built on: see `StepRequest.later`. */
-  async changesSince(type: "undo" | "redo", entry: HistoryEntry): Promise<LaterContent[]> {
+  /**
+   * What has changed since a change set was made, and what it may have built on: see `StepRequest.later`. With `from` what has changed
+   * since that one.
+   */
+  async changesSince(type: "undo" | "redo", entry: HistoryEntry, from = entry): Promise<LaterContent[]> {
     const changes: LaterContent[] = []
     const namesAt = this.#namesAt
     let next: LaterStep[] = []
@@ -518,7 +537,8 @@ export abstract class OpenOntology extends NamedOntology {
         changes.push({ content: contents[index]!, undone: entry.undone, isTakenBack, ...namesAt(entry.set) })
       next = []
     }
-    for (const later of this.history.since(type, entry)) if (next.push(later) === readAtOnce) await read()
+    for (const later of this.history.since(type, from))
+      if (later.entry.set.id !== entry.set.id && next.push(later) === readAtOnce) await read()
     await read()
     return changes
   }

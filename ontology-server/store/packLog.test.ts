@@ -124,7 +124,7 @@ async function seenIn(start: Awaited<ReturnType<typeof newTeamStore>>["start"]) 
     })
     seen.push([done.length, skipped.map(({ reason }) => reason), await texts()])
   }
-  const request = () => shared.history.get(shared.history.published[0]!.id)!
+  const request = () => shared.history.publications[0]!
   await take("undo", request)
   await restore(draft, request(), mia)
   await take("undo", () => [...shared.history.latestFirst()].at(-1)!)

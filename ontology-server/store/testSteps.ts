@@ -60,6 +60,6 @@ export function toldBy(history: ChangeHistory) {
       history.tellsOfEnd(name),
       history.hasComeBack(name),
     ]),
-    published: history.published,
+    published: history.publications.map(({ set }) => set),
   }
 }
