@@ -1,8 +1,9 @@
 import type { PluginRating, PluginStats, PluginVersionInfo } from "../../protocol/routes/plugins.ts"
 import { type RouteAddress, routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { getGatewayUrl } from "../core/apiAddress.ts"
-import { apiClient } from "../core/apiClient.ts"
+import { ApiError, apiClient } from "../core/apiClient.ts"
 import { localStore } from "../core/browserStorage.ts"
+import { delay } from "../core/delay.ts"
 import { authenticatedFetch } from "../core/hostEnvironment.ts"
 import { failureStatus } from "../core/serverAnswers.ts"
 
@@ -19,7 +20,7 @@ export function askPluginService(address: RouteAddress, options: RequestInit = {
 
 async function read<Answer>(what: string, address: RouteAddress<Answer>): Promise<Answer> {
   const answer = await askPluginService(address)
-  if (!answer.ok) throw new Error(`Failed to ${what}: ${answer.statusText}`)
+  if (!answer.ok) throw new ApiError(`Failed to ${what}: ${answer.statusText}`, answer.status)
   return (await answer.json()) as Answer
 }
 
@@ -39,16 +40,25 @@ let offered: Promise<ReadonlySet<string> | undefined> | undefined
 
 /** Which plugins the server has; undefined when it does not say. Whoever asks meanwhile gets the same answer. */
 export function offeredPlugins(): Promise<ReadonlySet<string> | undefined> {
-  offered ??= read("list plugins", routeAddress("GET /api/plugins", { query: { size: 1000 } }))
-    .then(plugins => new Set(plugins.map(({ pluginId }) => pluginId)))
-    .catch(error => {
-      console.warn("[PluginLoader] The list of plugins cannot be had:", error)
-      return undefined
-    })
-    .finally(() => {
-      offered = undefined
-    })
+  offered ??= readOffered().finally(() => {
+    offered = undefined
+  })
   return offered
+}
+
+/** A server that starts anew or is busy answers within this many tries, half a minute in all. */
+const mostTries = 8
+
+async function readOffered(): Promise<ReadonlySet<string> | undefined> {
+  for (let tries = 1; ; tries++)
+    try {
+      const plugins = await read("list plugins", routeAddress("GET /api/plugins", { query: { size: 1000 } }))
+      return new Set(plugins.map(({ pluginId }) => pluginId))
+    } catch (error) {
+      console.warn("[PluginLoader] The list of plugins cannot be had:", error)
+      if (failureStatus(error) === 404 || tries === mostTries) return undefined
+      await delay(tries * 1000)
+    }
 }
 
 /** Tells the server of an installation or its end, for its figures only. */

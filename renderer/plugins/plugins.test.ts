@@ -125,6 +125,18 @@ test("one request tells which plugins the server lacks; they neither run nor fai
   expect(entry(loader, "ontology-graph")?.isMissing).toBeUndefined()
 })
 
+test("a server that cannot list its plugins for a moment has none that it lacks", async () => {
+  vi.useFakeTimers()
+  const loader = loaderWith([{ id: "ontology-graph", manifest: { version: "1.0.0" } }])
+  answers["GET /api/plugins"] = new Response("", { status: 503 })
+  const loading = loader.loadPlugin("ontology-graph")
+  await vi.advanceTimersByTimeAsync(500)
+  answers["GET /api/plugins"] = Response.json([{ pluginId: "sparql-editor" }])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await loading).toBeNull()
+  expect(entry(loader, "ontology-graph")).toMatchObject({ isMissing: true })
+})
+
 test.each([
   ["1.0.0", "1.0", 0],
   ["1.0.0.1", "1.0.0", 1],

@@ -11,6 +11,12 @@ export async function preloadScreens(): Promise<void> {
   for (const preload of preloads) await preload().catch(() => {})
 }
 
+/** The same for code that is no screen. */
+export function alsoPreload<Code>(load: () => Promise<Code>): () => Promise<Code> {
+  preloads.push(load)
+  return load
+}
+
 /**
  * A screen whose code is loaded when it is first shown, or before by `preload`. A loaded one is drawn at once:
  * `lazy` alone would leave the window empty for a third of a second even then.
