@@ -48,7 +48,7 @@ function outdated(gone: readonly Axiom[], others: readonly ProposedGroup[], open
   const sibling = others.some(other => isInForce(open, other) && removes(other.change, gone))
   return sibling
     ? assistantRefusal("STALE_GROUP", "Another change of this proposal has changed the same.")
-    : assistantRefusal("CONFLICT", "Somebody has changed the same since this was proposed. Ask again.")
+    : assistantRefusal("CONFLICT", "Somebody has changed the same since this was proposed.")
 }
 
 function isInForce({ history }: OpenOntology, { id }: ProposedGroup): boolean {
@@ -70,17 +70,18 @@ export function isStale(open: OpenOntology, { change }: ProposedGroup): boolean 
     : change.changes.removed.some(axiom => !open.ontology.has(axiom))
 }
 
-/** The lines that a change has brought into a text. */
+/** The lines that changes have brought into a text. */
 export async function linesOf(
   open: OpenOntology,
   texts: SourceTexts,
   format: OntologyFormat,
-  change: ProposedChange,
+  changes: readonly ProposedChange[],
 ): Promise<ApplyResult["appliedRanges"]> {
+  if (changes.length === 0) return []
   try {
     const text = await KeptText.of(await texts.written(open, format), format)
     const { ontology } = open
-    const parts =
+    const partsOf = (change: ProposedChange) =>
       "rename" in change
         ? text.blocks
             ?.blocksAbout(new Set([change.rename.to]), ontology)
@@ -90,7 +91,7 @@ export async function linesOf(
             change.changes.added.map(axiom => ontology.table.find(axiom)),
             ontology,
           )
-    return text.linesOf(parts ?? []).map(range => ({ format, ...range }))
+    return changes.flatMap(change => text.linesOf(partsOf(change) ?? []).map(range => ({ format, ...range })))
   } catch (error) {
     // The change is made, whether a format can show it or not.
     if (error instanceof UnwritableFault) return []

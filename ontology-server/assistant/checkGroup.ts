@@ -6,10 +6,11 @@ import type {
 } from "../../protocol/routes/assistant.ts"
 import { strangersIn } from "../changes/makeEdits.ts"
 import { refuseUnwritable, refuseWrongValues } from "../changes/refuseUnwritable.ts"
-import type { AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
 import { entityKinds, Ontology } from "../owl/Ontology.ts"
+import { isDisguised, withPlainBlanks } from "../owl/plainSigns.ts"
 import { quoted } from "../owl/SyntaxFault.ts"
-import { isStandardIri, rdf } from "../owl/vocabulary.ts"
+import { isStandardIri, rdf, rdfs } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
@@ -192,6 +193,7 @@ export async function readGroup(
     const changes = await readEdits(text, placed.edits, open.ontology, open.format)
     refuseUnwritable(changes, open.format)
     refuseWrongValues(changes, open.ontology)
+    refuseDisguised(namesIn(changes.added))
     if (changes.added.length + changes.removed.length === 0) return { diff, checks: [changesNothing] }
     const isOutdated = changes.removed.some(axiom => !open.ontology.has(axiom))
     if (isOutdated && text.sourceVersion !== open.sourceVersion)
@@ -201,6 +203,30 @@ export async function readGroup(
     if (!(error instanceof Refusal) || error.extra.errorCode !== undefined) throw error
     return { diff, checks: [...checks, { name: "syntax_valid", passed: false, detail: error.message }] }
   }
+}
+
+/** Whoever reads a proposal must see what it says. */
+export function refuseDisguised(names: readonly string[]): void {
+  const name = names.find(isDisguised)
+  if (name === undefined) return
+  const seen = withPlainBlanks(name)
+  throw new Refusal(
+    "invalid",
+    `The name “${seen}” holds invisible or direction-changing signs. Leave them out.`,
+  )
+}
+
+/** IRIs and labels; other texts may hold whatever their language needs. */
+function namesIn(axioms: readonly Axiom[]): readonly string[] {
+  const { table } = Ontology.of(axioms)
+  const labels = axioms.flatMap(axiom =>
+    axiom.type === "AnnotationAssertion" &&
+    axiom.property === rdfs("label") &&
+    typeof axiom.value !== "string"
+      ? [axiom.value.value]
+      : [],
+  )
+  return [...[...table.names()].map(name => table.textAt(name)), ...labels]
 }
 
 /** `lines` are those on which the edits will stand. */

@@ -12,7 +12,7 @@ import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { applyEdits } from "../texts/TextEdit.ts"
-import { asAsked, type CheckedGroup, checkChanges, readGroup } from "./checkGroup.ts"
+import { asAsked, type CheckedGroup, checkChanges, readGroup, refuseDisguised } from "./checkGroup.ts"
 import { formatNamed } from "./formatNamed.ts"
 import type { KeptText } from "./KeptText.ts"
 import type { ProposedChange } from "./Proposals.ts"
@@ -107,6 +107,7 @@ async function rename(
 function newIri({ names }: OpenOntology, from: Iri, written: string): Iri {
   const bare = written.replace(/^<(.*)>$/, "$1")
   const iri = names.expand(bare) ?? namespaceOfIri(from) + bare
+  refuseDisguised([iri])
   if (isAbsoluteIri(iri)) return iri
   throw new Refusal("invalid", `“${written}” is no identifier.`)
 }

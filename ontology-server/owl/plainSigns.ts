@@ -7,6 +7,12 @@ export function withPlainBlanks(text: string): string {
   return text.replace(blank, " ").replace(invisible, "")
 }
 
+/** Whether a name reads otherwise than it is written: by signs that nobody sees, or that turn around what stands behind them. */
+export function isDisguised(name: string): boolean {
+  // Persian and Indian words need these two, and so do pictures of families.
+  return /[\p{Cf}\p{Zl}\p{Zp}]/u.test(name.replace(/(?<=\P{ASCII})[\u200c\u200d]/gu, ""))
+}
+
 /** How a text can be meant that was pasted: as it is, with plain blanks, and with plain quotes too. Names may hold all of these signs. */
 export function plainSpellings(text: string): readonly string[] {
   const spaced = withPlainBlanks(text)

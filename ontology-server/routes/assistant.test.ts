@@ -52,8 +52,8 @@ async function begin(ask: Ask, projectId: string, more: object = {}) {
       const { status, body } = await ask("POST", `${session}/propose`, { groups })
       return status === 200 ? Promise.all((body.groups as ProposalGroup[]).map(checked)) : body
     },
-    apply: (group: ProposalGroup, summary = "") =>
-      ask("POST", `${session}/groups/${group.serverGroupId}/apply`, { summary }),
+    apply: (group: ProposalGroup, summary = "", shownWith: readonly string[] = []) =>
+      ask("POST", `${session}/groups/${group.serverGroupId}/apply`, { summary, shownWith }),
   }
 }
 
@@ -299,6 +299,54 @@ test.each<[fault: string, group: object, check: string, detail: RegExp]>([
     detail: expect.stringMatching(detail),
   })
   expect((await apply(refused)).body.errorCode).toBe("VALIDATION_FAILED")
+})
+
+test("names are refused that read otherwise than they are written", async () => {
+  const { propose } = await asking()
+  const rename = (replacementIdentifier: string) => ({
+    clientGroupId: "grp",
+    operation: {
+      type: "rename_identifier",
+      targetPath: "turtle",
+      targetIdentifier: ":Pizza",
+      replacementIdentifier,
+    },
+  })
+  const named = (name: string) => edit(11, 0, "", `:Dish a owl:Class ; rdfs:label "${name}" .`)
+  const groups = await propose(
+    named("Foo\u200bd"),
+    named("\u202edooF"),
+    edit(11, 0, "", ":Foo\u200dd a owl:Class ."),
+    rename("Pi\u2060zza"),
+    named("\u0646\u0645\u06cc\u200c\u062e\u0648\u0627\u0647\u0645"),
+  )
+  expect(groups.map(({ validation }: ProposalGroup) => validation.passed)).toEqual([
+    false,
+    false,
+    false,
+    false,
+    true,
+  ])
+  expect(groups[0].validation.checks.at(-1).detail).toBe(
+    "The name “Food” holds invisible or direction-changing signs. Leave them out.",
+  )
+})
+
+test("lines are told as they stand after all groups that were applied together", async () => {
+  const { propose, apply, text } = await asking()
+  const [added, longer] = await propose(
+    edit(11, 0, "", calzone),
+    edit(9, 1, label, `${label}\n    rdfs:comment "Baked in an oven." ;`),
+  )
+  await apply(added)
+  const { appliedRanges } = (await apply(longer, "", [added.serverGroupId])).body
+  const lines = (await text()).split("\n")
+  const shown = appliedRanges.map(({ startLine, lineCount }: { startLine: number; lineCount: number }) =>
+    lines.slice(startLine, startLine + lineCount).join("\n"),
+  )
+  expect(shown).toEqual(
+    expect.arrayContaining([expect.stringContaining(":Calzone"), expect.stringContaining("oven")]),
+  )
 })
 
 test("a group that the reasoner cannot take in whole is checked with a warning", async () => {

@@ -132,9 +132,13 @@ export function proposalRoutes(router: Router, services: Services): void {
           apply(open, proposal, group, user, body.text("summary", "")),
         )
         const format = texts.shownFormat(open) ?? group.format
+        const shown = [group.id, ...body.texts("shownWith", [])]
+        const changes = proposal.groups.flatMap(({ id, change }) =>
+          change && shown.includes(id) ? change : [],
+        )
         return {
           ...(change && { change }),
-          appliedRanges: group.change ? await linesOf(open, texts, format, group.change) : [],
+          appliedRanges: await linesOf(open, texts, format, changes),
           remappedPendingGroups: proposal.groups
             .filter(({ id }) => id !== group.id && !open.history.get(id))
             .map(other => ({ serverGroupId: other.id, stale: isStale(open, other) })),

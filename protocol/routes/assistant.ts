@@ -42,8 +42,8 @@ export interface AssistantRoutes {
     answer: ProposalCheck & { readonly ok: true }
   }
   "POST /api/v1/code-assistant/sessions/{sessionId}/groups/{serverGroupId}/apply": {
-    /** Becomes the label in the history. */
-    body: { summary?: string }
+    /** The summary becomes the label in the history. Lines are told of the groups `shownWith` it, too. */
+    body: { summary?: string; shownWith?: readonly string[] }
     answer: ApplyResult
   }
   "POST /api/v1/code-assistant/sessions/{sessionId}/usage": { body: ProviderCallUsage; answer: Done }
@@ -234,7 +234,7 @@ export type ProposalCheckName =
 export interface ApplyResult {
   /** What differs since; missing when the group was applied before. */
   readonly change?: AppliedChange
-  /** The lines that the group has brought, in the format that the source view shows. */
+  /** The lines that the group has brought, and those shown with it, in the format that the source view shows. */
   readonly appliedRanges: readonly {
     readonly format: string
     readonly startLine: number

@@ -1,3 +1,4 @@
+import type { ApplyResult } from "../../protocol/routes/assistant.ts"
 import { announceAnswer } from "../core/committedChanges.ts"
 import { delay } from "../core/delay.ts"
 import { copyIn, type OntologyCopy } from "../core/ontologyCopy.ts"
@@ -63,10 +64,12 @@ function currentBlock(entry: ReviewEntry): ApplyBlock | null {
   return askAiApplyBlock(isRecoveryLocked(entry.projectId), readEditor(), entry)
 }
 
-/** What an applied group has brought, for the source view. */
+/** What applied groups have brought, for the source view. */
 interface AppliedChanges {
+  readonly groups: string[]
   readonly texts: string[]
-  readonly ranges: { readonly format: string; readonly startLine: number; readonly lineCount: number }[]
+  /** Each group moves the lines of those before it. */
+  ranges: ApplyResult["appliedRanges"]
 }
 
 export async function applyGroup(chat: OntologyChat, entryId: string, groupId: string): Promise<void> {
@@ -74,7 +77,7 @@ export async function applyGroup(chat: OntologyChat, entryId: string, groupId: s
   const group = entry?.groups.find(({ serverGroupId }) => serverGroupId === groupId)
   if (!entry || !group || !isApprovable(entry, group)) return
   if (isApplying(chat.getState()) || currentBlock(entry)) return
-  const changes: AppliedChanges = { texts: [], ranges: [] }
+  const changes: AppliedChanges = { groups: [], texts: [], ranges: [] }
   await applyReviewGroup(chat, entry, groupId, changes)
   markChanges(copyIn(entry), changes)
 }
@@ -94,7 +97,8 @@ async function applyReviewGroup(
   chat.follow({ type: "decided", entryId, groupId, decision: "applying" })
   const start = performance.now()
   try {
-    const applying = applyProposalGroup(sessionId, groupId, summaryLine(explanation)).catch(error =>
+    const summary = summaryLine(explanation)
+    const applying = applyProposalGroup(sessionId, groupId, summary, changes.groups).catch(error =>
       wasAppliedAfterAll(copyIn(entry), groupId, error),
     )
     noteEditUnderWay(applying)
@@ -106,7 +110,8 @@ async function applyReviewGroup(
     chat.follow({ type: "applied", entryId, groupId, staleGroups })
     const diff = groups.find(({ serverGroupId }) => serverGroupId === groupId)?.diff ?? []
     changes.texts.push(...diff.map(({ after }) => after))
-    changes.ranges.push(...appliedRanges)
+    changes.groups.push(groupId)
+    changes.ranges = appliedRanges
     announceAnswer(projectId, { change, changeSetId: groupId }, [{ type: "codeAssistantApply" }], draft)
     return null
   } catch (error) {
@@ -174,7 +179,7 @@ export async function applyAllPending(chat: OntologyChat, entryId: string): Prom
   const ids = entry.groups.filter(group => isApprovable(entry, group)).map(group => group.serverGroupId)
   if (ids.length === 0) return
   const total = ids.length
-  const changes: AppliedChanges = { texts: [], ranges: [] }
+  const changes: AppliedChanges = { groups: [], texts: [], ranges: [] }
   const progress = (position: number) => {
     const cancelRequested = read()?.applyAllRun?.cancelRequested ?? false
     chat.follow({

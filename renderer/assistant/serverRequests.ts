@@ -136,6 +136,7 @@ export async function applyProposalGroup(
   sessionId: string,
   serverGroupId: string,
   summary: string | undefined,
+  shownWith: readonly string[],
 ): Promise<ApplyResult> {
   const idempotencyKey = newOperationId()
   const end = Date.now() + applyPatience
@@ -143,7 +144,7 @@ export async function applyProposalGroup(
     try {
       return await postAssistantJson(
         "POST /api/v1/code-assistant/sessions/{sessionId}/groups/{serverGroupId}/apply",
-        { params: { sessionId, serverGroupId }, body: summary ? { summary } : {} },
+        { params: { sessionId, serverGroupId }, body: { shownWith, ...(summary && { summary }) } },
         { idempotencyKey, keepalive: true },
       )
     } catch (error) {
