@@ -32,7 +32,9 @@ export function ActionStrip() {
   return (
     <div className="flex min-w-0 items-center gap-1.5">
       <CollaborationButton />
-      <span className="hidden text-sm text-muted 2xl:inline">Welcome, {user?.username || "Guest"}</span>
+      <span className="hidden text-sm text-muted min-[115rem]:inline">
+        Welcome, {user?.username || "Guest"}
+      </span>
       {activeFileName && (
         <Badge
           title={hasEdits ? `${activeFileName} has unsaved changes` : activeFileName}

@@ -39,7 +39,7 @@ export function CollaborationButton() {
         )}
         onClick={() => store.setState({ collaborationPanelOpen: !isOpen })}
       >
-        <span className="max-[90rem]:sr-only">{isOffline ? "Offline" : "Collaboration"}</span>
+        <span className="max-[115rem]:sr-only">{isOffline ? "Offline" : "Collaboration"}</span>
         {isOffline ? null : count > 1 ? <Badge>{count}</Badge> : isShared && <Check size={13} aria-hidden />}
       </Button>
     </Tooltip>

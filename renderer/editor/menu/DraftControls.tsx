@@ -27,7 +27,7 @@ export function DraftControls() {
   )
   if (isDesktopApp() || !isOffered) return null
   return (
-    <div className="flex shrink-0 items-center gap-1 max-[90rem]:gap-0 forced-colors:gap-1">
+    <div className="flex shrink-0 items-center gap-1 max-[115rem]:gap-0 forced-colors:gap-1">
       <DraftActions />
       <PullRequests />
       <EditMode />
@@ -114,7 +114,7 @@ function DraftButton({
   return (
     <Tooltip text={tooltip}>
       <Button look="quiet" size="small" icon={icon} onClick={onClick}>
-        <span className="max-[90rem]:sr-only">{label}</span>
+        <span className="max-[115rem]:sr-only">{label}</span>
         {children}
       </Button>
     </Tooltip>

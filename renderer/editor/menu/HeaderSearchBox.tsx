@@ -21,7 +21,7 @@ export function HeaderSearchBox() {
       <div
         className={classNames(
           "@container relative hidden min-w-18 flex-[0_1_13rem]",
-          isDesktopApp() ? "lg:block" : "min-[90rem]:block",
+          isDesktopApp() ? "lg:block" : "min-[115rem]:block",
         )}
       >
         <TextInput
@@ -50,7 +50,7 @@ export function HeaderSearchBox() {
         </kbd>
       </div>
       <IconButton
-        className={isDesktopApp() ? "lg:hidden" : "min-[90rem]:hidden"}
+        className={isDesktopApp() ? "lg:hidden" : "min-[115rem]:hidden"}
         label={searchOntology.name}
         tooltip={commandTooltip(searchOntology, store.getState())}
         icon={<searchOntology.icon size={15} />}

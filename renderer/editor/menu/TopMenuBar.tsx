@@ -114,7 +114,7 @@ export function TopMenuBar() {
     <div
       ref={bar}
       onKeyDown={onKeyDown}
-      className="flex flex-1 items-center gap-2 max-[90rem]:gap-0 max-md:contents"
+      className="flex flex-1 items-center gap-2 max-[115rem]:gap-0 max-md:contents"
     >
       {/* On a phone the menus fill a line, and each opens over its whole width. */}
       <div className="flex items-center gap-0.5 max-md:relative max-md:w-full max-md:justify-between">
@@ -157,9 +157,9 @@ export function TopMenuBar() {
       </div>
       <HeaderSearchBox />
       {/* What comes and goes stands in the free middle of the header, so that nothing else moves. */}
-      <div className="flex flex-1 items-center justify-end gap-2 max-[90rem]:gap-0">
+      <div className="flex flex-1 items-center justify-end gap-2 max-[115rem]:gap-0">
         {/* Its room is kept, so that the search box stays as it is. In a draft the file's name needs it more. */}
-        <div className={classNames("flex flex-1 justify-end", !isDraft && "min-[90rem]:min-w-22")}>
+        <div className={classNames("flex flex-1 justify-end", !isDraft && "min-[115rem]:min-w-22")}>
           <UndoStatusIndicator menu={undoMenu} />
         </div>
         <ImportQueueStats />
