@@ -31,8 +31,12 @@ export function idInIris(text: string): string | undefined {
 
 const severalForms = /[\u0300-\uffff]/
 
-/** Finds the same in texts as they stand. `between` may come between any two letters. */
+/** No regular expression takes much more. */
+const longestWords = 2_000
+
+/** Finds the same in texts as they stand. `between` may come between any two letters. Whatever is longer than a text can be is found nowhere. */
 export function searchPattern(words: string, isCaseSensitive: boolean, between = ""): RegExp {
+  if (words.length > longestWords) return /(?!)/g
   const letters = [...words.normalize("NFC")].map(letter => formsOf(letter, isCaseSensitive))
   return new RegExp(letters.join(between), isCaseSensitive ? "gu" : "giu")
 }

@@ -36,6 +36,11 @@ test("a search goes through all lines in slices, and a cancelled one says nothin
   runAll()
   expect(told).toEqual([30, 61, 92, 10_000])
   told.length = 0
+  // Somebody has pasted a whole file.
+  searchLines("a class", "a".repeat(300_000), false, tell, options)
+  runAll()
+  expect(told).toEqual([0])
+  told.length = 0
   searchLines(text, "owl:Class", true, tell, options)
   runAll()
   expect(told.at(-1)).toBe(100)

@@ -1,6 +1,6 @@
 import { standardPrefixes } from "../../core/iriNames.ts"
 import type { FoundIris, IriOccurrence } from "./checkDeclaredIris.ts"
-import { splitTopLevel } from "./splitTopLevel.ts"
+import { quotedText, splitTopLevel } from "./splitTopLevel.ts"
 
 const { rdf, rdfs, owl } = standardPrefixes
 
@@ -61,17 +61,22 @@ export function findTurtleIris(text: string): FoundIris {
   return { declared, referenced, knownNamespaces: new Set(namespaces.values()) }
 }
 
-const statementTokens = /"(?:[^"\\]|\\.)*(?:"|$)|<[^>]*(?:>|$)|[\n#.[\]()]/gs
+/** A full stop within a name or number ends nothing. */
+const word = String.raw`[^\s#.[\]()<"']+(?:\.\w[^\s#.[\]()<"']*)*`
+const statementTokens = new RegExp(String.raw`${quotedText}|<[^>]*(?:>|$)|[\n#.[\]()]|${word}`, "gs")
 const prefixLine = /[^\S\n]*(?:PREFIX|BASE)\s[^\n]*/iy
 
 /** The statements of a text without their full stops and comments, each with the line that it begins on. */
 function* statements(text: string): Generator<{ readonly text: string; readonly line: number }> {
-  let pending = ""
+  /** Without the comments. */
+  let parts: string[] = []
   let start = 0
   let line = 1
   let firstLine = 1
   let depth = 0
-  const isIdle = () => pending.trim() === ""
+  /** Nothing of a statement was met so far. */
+  let isIdle = true
+  const statementUpTo = (end: number) => [...parts, text.slice(start, end)].join("").trim()
   const skipPrefixLine = (from: number) => {
     prefixLine.lastIndex = from
     return prefixLine.test(text) ? prefixLine.lastIndex : from
@@ -82,30 +87,30 @@ function* statements(text: string): Generator<{ readonly text: string; readonly 
     const [token] = match
     const end = statementTokens.lastIndex
     if (token === "\n") {
-      pending += text.slice(start, end)
-      start = end
       line++
-      if (!isIdle()) continue
+      if (!isIdle) continue
       firstLine = line
       start = skipPrefixLine(end)
       statementTokens.lastIndex = start
-    } else if (token === "[" || token === "(") depth++
-    else if (token === "]" || token === ")") depth--
-    else if (token === "#") {
-      if (depth > 0) continue
-      pending += text.slice(start, match.index)
+    } else if (token === "#") {
+      parts.push(text.slice(start, match.index))
       const next = text.indexOf("\n", end)
       start = next < 0 ? text.length : next
       statementTokens.lastIndex = start
       if (next < 0) break
-    } else if (token === ".") {
-      if (depth > 0) continue
-      yield { text: (pending + text.slice(start, match.index)).trim(), line: firstLine }
-      pending = ""
+    } else if (token === "." && depth <= 0) {
+      yield { text: statementUpTo(match.index), line: firstLine }
+      parts = []
       start = end
       firstLine = line
-    } else if (token.includes("\n")) line += token.split("\n").length - 1
+      isIdle = true
+    } else {
+      isIdle = false
+      if (token === "[" || token === "(") depth++
+      else if (token === "]" || token === ")") depth--
+      else if (token.includes("\n")) line += token.split("\n").length - 1
+    }
   }
-  const rest = (pending + text.slice(start)).trim()
+  const rest = statementUpTo(text.length)
   if (rest !== "") yield { text: rest, line: firstLine }
 }

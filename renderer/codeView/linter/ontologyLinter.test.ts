@@ -1,4 +1,5 @@
 import { expect, test } from "vitest"
+import { growth } from "../../../ontology-server/testGrowth.ts"
 import { resolveRelativeIri } from "./checkDeclaredIris.ts"
 import { lintOntologyText } from "./ontologyLinter.ts"
 
@@ -119,6 +120,27 @@ test("says nothing of what the text had before", () => {
     .replace(/:Cat a owl:Class ;/, ":Cat rdfs:subClassOf :Bird ;")
     .replace(":Bird a owl:Class .", "")
   expect(lintOntologyText(deleted, "turtle", before).map(({ iri }) => iri)).toEqual(["http://x.org/p#Bird"])
+})
+
+test.each([
+  ["a text in short quotes", "rdfs:comment 'smile :-('"],
+  ["a long text with quotes", `rdfs:comment """a "big [" one"""`],
+  ["a comment within brackets", "rdfs:subClassOf [ # smile :-(\n ]"],
+  ["a number", "rdfs:comment 1.5"],
+])("%s hides nothing of what follows", (_, said) => {
+  const text = documents.turtle.replace(
+    ":Bird a owl:Class .",
+    `:Bird a owl:Class ; ${said} .\n:Egg rdfs:subClassOf :Nest .`,
+  )
+  expect(lintOntologyText(text, "turtle", documents.turtle).map(({ iri }) => iri)).toEqual([
+    "http://x.org/p#Nest",
+  ])
+})
+
+test("a bracket that nobody has closed takes no more time than the text is long", () => {
+  const line = "\n:Bird rdfs:subClassOf :Pet ;"
+  const lint = (count: number) => lintOntologyText(`:Nest rdfs:comment [ ${line.repeat(count)}`, "turtle")
+  expect(growth(lint, 5_000)).toBeLessThan(10)
 })
 
 test("stops at 200 findings, in the order in which they were made, and passes over what it cannot read", () => {

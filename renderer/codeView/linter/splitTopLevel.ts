@@ -1,5 +1,13 @@
+/** A text in any of the four kinds of quotes; a short one that nobody has closed ends with its line. */
+export const quotedText = [
+  String.raw`"""(?:[^"\\]+|\\.|"(?!""))*(?:"""|$)`,
+  String.raw`'''(?:[^'\\]+|\\.|'(?!''))*(?:'''|$)`,
+  String.raw`"(?:[^"\\\n]+|\\.)*"?`,
+  String.raw`'(?:[^'\\\n]+|\\.)*'?`,
+].join("|")
+
 /** Strings, IRIs, brackets and everything that may separate something. */
-const tokens = /"(?:[^"\\]|\\.)*(?:"|$)|<[^>]*(?:>|$)|[[\](),;]/gs
+const tokens = new RegExp(`${quotedText}|<[^>]*(?:>|$)|[[\\](),;]`, "gs")
 
 /** Cuts a text at a separator that stands outside strings, IRIs and brackets. */
 export function splitTopLevel(text: string, separator: "," | ";"): readonly string[] {
