@@ -73,6 +73,10 @@ test("what somebody else has changed is read again and nothing else, and is no o
   const added = below("Food")
   await edit({ change: { ...added, counts: { ...added.counts, classCount: 5 } } })
   expect([food(), store.getState().metadata?.classCount]).toEqual([["Cake", "Pie"], 5])
+  // One that was made before it comes late.
+  const former = appliedChange({ version: added.version - 1 })
+  await edit({ change: { ...former, counts: { ...former.counts, classCount: 4 } } })
+  expect(store.getState().metadata?.classCount).toBe(5)
   expect([asked(""), asked("children")]).toEqual([1, 1])
   expect(store.getState()).toMatchObject({
     hasUnsavedChanges: false,

@@ -12,6 +12,8 @@ import { sourceData } from "./hierarchySources.ts"
 
 interface ChangedListGroup {
   readonly ofOntology: {
+    /** That of the change whose counts are shown: others' changes arrive in any order. */
+    readonly countedVersion: number
     /** What is to be read anew once the changes come to rest. */
     readonly outdatedLists: readonly OutdatedList[]
   }
@@ -50,6 +52,14 @@ const settleTime = 400
 const remoteSettleTime = 200
 const openingPoll = 200
 
+/** A change of anything may come from a restored backup, whose versions begin anew. */
+function isNewest(
+  { version, iris }: AppliedChange,
+  { countedVersion, metadata }: EditorScreenModel,
+): boolean {
+  return !iris || version >= Math.max(countedVersion, metadata?.sourceVersion ?? 0)
+}
+
 /** Whether the selected entity has a row: it is there and everything above it is expanded. */
 function isSelectionShown(model: EditorScreenModel): boolean {
   const path = pathToNode(sourceData(model), model.selectedItem?.id ?? "")
@@ -58,7 +68,7 @@ function isSelectionShown(model: EditorScreenModel): boolean {
 }
 
 export const changedListGroup: ScreenGroup<ChangedListGroup> = {
-  ofOntology: { outdatedLists: [] },
+  ofOntology: { countedVersion: 0, outdatedLists: [] },
   operations: (set, get) => {
     /** The selected entity, if it had a row before the changes. */
     let shownBefore: string | undefined
@@ -71,7 +81,8 @@ export const changedListGroup: ScreenGroup<ChangedListGroup> = {
           ? change.lists.map(list => (list === "classes" && parents ? "changedClasses" : list))
           : everyList
         get().forgetAnnotationLabels(change?.iris)
-        if (change) set(withCountsOf(change.counts))
+        if (change && isNewest(change, get()))
+          set(model => ({ ...withCountsOf(change.counts)(model), countedVersion: change.version }))
         const { warnings } = change ?? {}
         set(({ metadata }) => ({
           isMetadataOutdated: true,
