@@ -81,6 +81,7 @@ function OpenDeleteClassDialog({
             type="radio"
             name="delete-class"
             label={`Delete ${label} only`}
+            hint="Its subclasses stay. Those without another parent move to the top of the tree."
             checked={!withDescendants}
             onChange={() => setWithDescendants(false)}
           />

@@ -84,7 +84,7 @@ describe("in the desktop application", () => {
     await pick("new.owl")
     await userEvent.click(await screen.findByRole("button", { name: "Open" }))
     expect(onFileSelect).toHaveBeenCalledExactlyOnceWith("newowl", "new.owl")
-    screen.getByText('File "new.owl" uploaded successfully')
+    screen.getByText('File "new.owl" uploaded')
   })
 
   test("a broken file says what is wrong with it, and can be tried again", async () => {
@@ -131,7 +131,7 @@ describe("in the desktop application", () => {
     await screen.findByText("The disk is full.")
     server.answer({ [upload]: { fileId: "1" } })
     await press("Try again")
-    await screen.findByText('File "wine.owl" uploaded successfully')
+    await screen.findByText('File "wine.owl" uploaded')
     expect(screen.queryByText(/was not added/)).toBeNull()
   })
 
@@ -144,7 +144,7 @@ describe("in the desktop application", () => {
     open()
     await screen.findByText("wine.owl")
     await pick("new.owl")
-    await screen.findByText('File "new.owl" uploaded successfully')
+    await screen.findByText('File "new.owl" uploaded')
     expect(screen.queryByText(/was not added/)).toBeNull()
   })
 
@@ -173,7 +173,7 @@ describe("in the desktop application", () => {
     await waitFor(() => expect(server.requests).toContain(upload))
     const form = server.bodyOf(upload)
     expect(form instanceof FormData && form.get("fileName")).toBe("a&b.owl")
-    await screen.findByText('File "a&b.owl" created successfully')
+    await screen.findByText('File "a&b.owl" created')
   })
 
   test("deleting the file of a local path unties the path", async () => {
@@ -231,7 +231,7 @@ describe("in the desktop application", () => {
     await screen.findByText("No room.")
     server.answer({ [upload]: { fileId: "1" } })
     await press("Try again")
-    await screen.findByText('File "pizza.owl" uploaded successfully')
+    await screen.findByText('File "pizza.owl" uploaded')
   })
 
   test("a file that was refused while the user was elsewhere is still on offer", async () => {
@@ -241,7 +241,7 @@ describe("in the desktop application", () => {
     await screen.findByText("No room.")
     server.answer({ [upload]: { fileId: "1" } })
     await press("Try again")
-    await screen.findByText('File "pizza.owl" uploaded successfully')
+    await screen.findByText('File "pizza.owl" uploaded')
     expect(onArrivalSettled).toHaveBeenCalledExactlyOnceWith("p")
   })
 })

@@ -83,9 +83,10 @@ export function useFileUploads({
       }
       const { fileId } = await storeProjectFile(projectId, file, { name, isNameFree, onUploadProgress })
       showLibraryNotice(
+        // Whether it can be read is seen later.
         isLarge
-          ? `Large file "${name}" uploaded successfully! Processing in background...`
-          : `File "${name}" ${createdHere.has(file) ? "created" : "uploaded"} successfully`,
+          ? `Large file "${name}" uploaded. Processing in background...`
+          : `File "${name}" ${createdHere.has(file) ? "created" : "uploaded"}`,
         "success",
       )
       onStored(fileId)

@@ -17,7 +17,7 @@ interface UndoConflictDialogProps {
 
 /** Explains why a run of undos has paused, and offers the ways on. */
 export function UndoConflictDialog({ status, menu, onClose }: UndoConflictDialogProps) {
-  const { reason, message, foreignTarget, revertPr } = status
+  const { reason, item, foreignTarget, revertPr } = status
   const stop = () => {
     menu.stopPending()
     onClose()
@@ -46,12 +46,12 @@ export function UndoConflictDialog({ status, menu, onClose }: UndoConflictDialog
         title="Undo an earlier change"
         onCancel={stop}
         confirm={
-          <Button look="primary" onClick={menu.resume}>
+          <Button ref={takeFocus} look="primary" onClick={menu.resume}>
             Undo
           </Button>
         }
       >
-        {message}
+        {item ? `“${item}”` : "This change"} was made in an earlier session. Undo it anyway?
       </Question>
     )
   }
@@ -118,7 +118,7 @@ function Question({
   )
 }
 
-/** Keeps the dialog's first focus from the button that undoes what others did. */
+/** The dialog's first focus, for the key Enter. */
 function takeFocus(button: HTMLButtonElement | null): void {
   button?.focus()
 }

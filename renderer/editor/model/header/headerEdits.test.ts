@@ -6,20 +6,17 @@ import { createProject, showScreen, startOwnServer, storeFile } from "../testScr
 import { importReference } from "./importReference.ts"
 
 test.each([
-  ["http://x.org/food", { iri: "http://x.org/food", isLocal: false }],
+  ["http://x.org/food", { iri: "http://x.org/food" }],
   [
     " C:\\My Files\\wine #1.owl ",
-    { iri: "file:///C:/My%20Files/wine%20%231.owl", isLocal: true, filePath: "C:\\My Files\\wine #1.owl" },
+    { iri: "file:///C:/My%20Files/wine%20%231.owl", filePath: "C:\\My Files\\wine #1.owl" },
   ],
-  [
-    "/home/ann/100%.owl",
-    { iri: "file:///home/ann/100%25.owl", isLocal: true, filePath: "/home/ann/100%.owl" },
-  ],
-  ["file:///home/a%20b.owl", { iri: "file:///home/a%20b.owl", isLocal: true, filePath: "/home/a%20b.owl" }],
-  ["file:///C:/wine.owl", { iri: "file:///C:/wine.owl", isLocal: true, filePath: "C:/wine.owl" }],
-  ["./wine.owl", { iri: "wine.owl", isLocal: true }],
-  ["wine.owl", { iri: "wine.owl", isLocal: true }],
-  ["urn:wine", { iri: "urn:wine", isLocal: false }],
+  ["/home/ann/100%.owl", { iri: "file:///home/ann/100%25.owl", filePath: "/home/ann/100%.owl" }],
+  ["file:///home/a%20b.owl", { iri: "file:///home/a%20b.owl", filePath: "/home/a%20b.owl" }],
+  ["file:///C:/wine.owl", { iri: "file:///C:/wine.owl", filePath: "C:/wine.owl" }],
+  ["./wine.owl", { iri: "wine.owl" }],
+  ["wine.owl", { iri: "wine.owl" }],
+  ["urn:wine", { iri: "urn:wine" }],
 ])("the import %s", (typed, reference) => expect(importReference(typed)).toEqual(reference))
 
 const ontology = `Prefix(:=<http://x.org/p#>)

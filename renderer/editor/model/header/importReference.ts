@@ -1,7 +1,6 @@
 /** What an import is called in the ontology, from what the user typed. */
 interface ImportReference {
   readonly iri: string
-  readonly isLocal: boolean
   /** Where the file lies; a bare name says nothing about that. */
   readonly filePath?: string
 }
@@ -14,19 +13,18 @@ const isFileName = /^[^:/\\]+\.(owl|rdf|ttl|n3|nt|xml)$/i
 
 export function importReference(text: string): ImportReference {
   const typed = text.trim()
-  if (isWebAddress.test(typed)) return { iri: typed, isLocal: false }
+  if (isWebAddress.test(typed)) return { iri: typed }
   if (isFileUrl.test(typed)) {
     return {
       iri: typed.replace(/[\s<>"{}|^`\\]/g, encodeURIComponent),
-      isLocal: true,
       filePath: typed.replace(/^file:\/\/(\/(?=[a-z]:))?/i, ""),
     }
   }
   const path = encodeURI(typed.replaceAll("\\", "/")).replace(/[?#]/g, encodeURIComponent)
-  if (isDrivePath.test(typed)) return { iri: `file:///${path}`, isLocal: true, filePath: typed }
-  if (typed.startsWith("/")) return { iri: `file://${path}`, isLocal: true, filePath: typed }
+  if (isDrivePath.test(typed)) return { iri: `file:///${path}`, filePath: typed }
+  if (typed.startsWith("/")) return { iri: `file://${path}`, filePath: typed }
   if (isRelativePath.test(typed)) {
-    return { iri: path.replace(/^\.\//, "").replace(/^\.\.\//, ""), isLocal: true }
+    return { iri: path.replace(/^\.\//, "").replace(/^\.\.\//, "") }
   }
-  return isFileName.test(typed) ? { iri: path, isLocal: true } : { iri: typed, isLocal: false }
+  return isFileName.test(typed) ? { iri: path } : { iri: typed }
 }

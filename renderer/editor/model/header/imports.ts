@@ -28,7 +28,7 @@ export const importGroup: ScreenGroup<ImportGroup> = {
   ofScreen: { showImportClosure: false, expandedImportRows: [] },
   operations: (_set, get) => ({
     async saveOntologyImport(text, originalIri) {
-      const { iri, isLocal, filePath } = importReference(text)
+      const { iri, filePath } = importReference(text)
       if (!iri) return
       const verb = originalIri === undefined ? "added" : "updated"
       const title = originalIri === undefined ? "Import Added" : "Import Updated"
@@ -51,7 +51,6 @@ export const importGroup: ScreenGroup<ImportGroup> = {
       }
       const { level, message } = describeImportOutcome(verb, resolution)
       notificationService[level](title, message)
-      if (isLocal) notificationService.info("File Upload", "Local file reference added to imports.")
     },
 
     removeOntologyImport: iri =>
