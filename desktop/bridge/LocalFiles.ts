@@ -72,10 +72,12 @@ export class LocalFiles {
       headers,
       body: form,
     })
-    const stored: StoredFile & { error?: string } = await readJson(answer)
+    const stored: StoredFile & { error?: string; notice?: string } = await readJson(answer)
     // The proxy before a stopped server tells its port.
     if ([502, 503, 504].includes(answer.status)) throw new Error(unreachable)
     if (!answer.ok) throw new Error(stored.error || `Upload failed (${answer.status})`)
+    const { notice } = stored
+    if (notice) await this.#surroundings.request("notification:show", { title: "Archive", message: notice })
     const uploadedFileId = stored.fileId || stored.id
     return { ...(uploadedFileId && { uploadedFileId }), uploadedFileName: stored.filename || file.fileName }
   }

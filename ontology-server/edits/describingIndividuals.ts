@@ -6,7 +6,7 @@ import { xsd } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
-import { readClass, readEntity } from "./naming.ts"
+import { readClass, readEntity, readObjectProperty } from "./naming.ts"
 import { sentValue } from "./readPropertyValue.ts"
 import { joined, nothing, refuseImported, retract, state } from "./stating.ts"
 
@@ -66,7 +66,7 @@ type Equal = "SameIndividual" | "DifferentIndividuals"
 function link(open: NamedOntology, type: Link, op: EditOp): AxiomOf<Link> {
   return {
     type,
-    property: readEntity(open, op.property, ["ObjectProperty"]),
+    property: readObjectProperty(open, op.property),
     subject: op.iri,
     target: readIndividual(open, op.target),
   }

@@ -482,6 +482,15 @@ const cases: [op: Record<string, string> & { type: EditType }, changes: string][
     "+ ObjectPropertyAssertion(:contains :lunch :snack)",
   ],
   [
+    {
+      type: "addObjectPropertyAssertion",
+      iri: ":lunch",
+      property: "inverse(http://x.org/p#contains)",
+      target: ":snack",
+    },
+    "+ ObjectPropertyAssertion(ObjectInverseOf(:contains) :lunch :snack)",
+  ],
+  [
     { type: "deleteObjectPropertyAssertion", iri: ":lunch", property: ":hasTopping", target: ":dinner" },
     "- ObjectPropertyAssertion(:hasTopping :lunch :dinner)",
   ],

@@ -11,19 +11,18 @@ import { receiveForm } from "./receiveForm.ts"
  * Takes an ontology that `receive` writes to a path, packed or not, and hands it to `store` under the name it is to
  * have. Whatever goes wrong, nothing of it stays.
  */
-export async function takeOntologyFile<Stored>(
+export async function takeOntologyFile<Stored extends object>(
   projects: ProjectStore,
   receive: (path: string) => Promise<string>,
   store: (file: IncomingFile, name: string) => Promise<Stored>,
-): Promise<Stored> {
+): Promise<Stored & { readonly notice?: string }> {
   const file = await projects.receive()
   try {
     const sent = await receive(file.path)
     const isArchive = lastSegment(sent).toLowerCase().endsWith(".zip")
-    return await store(
-      file,
-      ontologyFileName(isArchive ? await unpackOntology(file.path, largestFile) : sent),
-    )
+    const { name, notice } = isArchive ? await unpackOntology(file.path, largestFile) : { name: sent }
+    const stored = await store(file, ontologyFileName(name))
+    return { ...stored, ...(notice !== undefined && { notice }) }
   } finally {
     await projects.dismiss(file)
   }

@@ -63,8 +63,8 @@ const names = "[\\p{L}_:][\\p{L}\\p{M}\\p{N}_:.·-]*"
 /** Nothing is written as one of these: the first leaves open what a value is, and the other asks for its language. */
 const unwritten: Datatype = { facets: [], isValue: () => false }
 
-/** The datatypes of OWL 2, and the other dates and times of XML Schema. */
-const datatypes: ReadonlyMap<Iri, Datatype> = new Map([
+/** The datatypes of OWL 2. */
+const owlDatatypes: ReadonlyMap<Iri, Datatype> = new Map([
   [rdfs("Literal"), unwritten],
   [rdf("langString"), unwritten],
   [owl("real"), { facets: order, isValue: () => false }],
@@ -103,6 +103,11 @@ const datatypes: ReadonlyMap<Iri, Datatype> = new Map([
   [rdf("XMLLiteral"), { facets: [], isValue: () => true }],
   [xsd("dateTime"), time(`${year}-${month}-${day}T${clock}${zone}?`)],
   [xsd("dateTimeStamp"), time(`${year}-${month}-${day}T${clock}${zone}`)],
+])
+
+/** These, and the other dates and times of XML Schema. */
+const datatypes: ReadonlyMap<Iri, Datatype> = new Map([
+  ...owlDatatypes,
   [xsd("date"), time(`${year}-${month}-${day}${zone}?`)],
   [xsd("time"), time(`${clock}${zone}?`)],
   [xsd("gYear"), time(`${year}${zone}?`)],
@@ -121,6 +126,10 @@ function isInCalendar(value: string): boolean {
   if (month === undefined) return true
   const lastDay = new Date(Date.UTC(2000 + (Number(year) % 400), Number(month), 0)).getUTCDate()
   return Number(day) <= lastDay
+}
+
+export function isOwlDatatype(datatype: Iri): boolean {
+  return owlDatatypes.has(datatype)
 }
 
 export function facetNamed(word: string): Iri | undefined {

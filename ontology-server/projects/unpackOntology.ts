@@ -6,18 +6,26 @@ import { isOntologyFilePath } from "../../protocol/ontologyFiles.ts"
 import { Refusal } from "../Refusal.ts"
 import { lastSegment } from "./names.ts"
 
+interface UnpackedOntology {
+  readonly name: string
+  /** For its owner, when the archive holds others. */
+  readonly notice?: string
+}
+
 /**
- * Puts the largest ontology file of the archive at `path` in its place and gives its name. Names within the
+ * Puts the largest ontology file of the archive at `path` in its place. Names within the
  * archive never become paths, and what an entry says about its size is checked while it is unpacked.
  */
-export async function unpackOntology(path: string, sizeLimit: number): Promise<string> {
+export async function unpackOntology(path: string, sizeLimit: number): Promise<UnpackedOntology> {
   const unpacked = `${path}.unpacked`
   try {
     const archive = await openPromise(path, { autoClose: false })
     try {
       let largest: Entry | undefined
+      let count = 0
       for await (const entry of archive.eachEntry()) {
         if (!isOntologyFilePath(entry.fileName)) continue
+        count++
         if (!largest || entry.uncompressedSize > largest.uncompressedSize) largest = entry
       }
       if (!largest) throw new Refusal("invalid", "This archive contains no ontology file.")
@@ -26,7 +34,8 @@ export async function unpackOntology(path: string, sizeLimit: number): Promise<s
       const content = await archive.openReadStreamPromise(largest)
       await pipeline(content, createWriteStream(unpacked, { flush: true }))
       await rename(unpacked, path)
-      return lastSegment(largest.fileName)
+      const name = lastSegment(largest.fileName)
+      return { name, ...(count > 1 && { notice: `Took ${name}, the largest of ${count} ontologies.` }) }
     } finally {
       archive.close()
     }

@@ -77,7 +77,10 @@ test("an archive gives its largest ontology, and nothing else of it reaches the 
     { name: "small.owl", content: "a" },
     { name: "data/large.ttl", content: turtle },
   ])
-  expect(good.body.filename).toBe("large.ttl")
+  expect(good.body).toMatchObject({
+    filename: "large.ttl",
+    notice: "Took large.ttl, the largest of 2 ontologies.",
+  })
   const gigabytes = 5 * 1024 ** 3
   const refusals = [
     await upload("text.zip", [{ name: "readme.txt", content: "x" }]),

@@ -100,7 +100,7 @@ export async function storePlainOntology(
   user: User,
   receive: (path: string) => Promise<string>,
   { replace = false, uploadKey }: { readonly replace?: boolean; readonly uploadKey?: string } = {},
-): Promise<{ projectId: string; fileId: string; filename: string }> {
+): Promise<{ projectId: string; fileId: string; filename: string; notice?: string }> {
   const { projects, imports, ontologies, release, web } = services
   return takeOntologyFile(projects, receive, (received, name) =>
     storing.run(id, async () => {

@@ -5,8 +5,8 @@ import type { OboNames } from "../owl/obo/OboNames.ts"
 import { escaped, unescaped } from "../owl/obo/oboEscapes.ts"
 import { alternativeIdProperty, xrefProperty } from "../owl/obo/oboTags.ts"
 import { readObo } from "../owl/obo/readObo.ts"
-import { tagOrder } from "../owl/obo/writeObo.ts"
-import { ontologyText } from "../owl/ontologyText.ts"
+import { tagOrder, writeObo } from "../owl/obo/writeObo.ts"
+import { TextBuilder } from "../owl/TextBuilder.ts"
 import { oboInOwl, rdfs } from "../owl/vocabulary.ts"
 import { atOnce } from "../timeSlices.ts"
 import { oboSigns } from "./commentSigns.ts"
@@ -50,6 +50,8 @@ const wholeAxiomTag = "owl-axioms"
 const metadataLine = "is_metadata_tag: true"
 /** Lines of the header that may be about entities. */
 const inHeader: readonly string[] = ["subsetdef", "synonymtypedef"]
+/** "[Instance]" is the only title with this sign. */
+const INSTANCE = 73
 const nothing: ReadonlySet<number> = new Set()
 /** The tags whose lines belong together. */
 const together: readonly string[] = ["intersection_of", "union_of"]
@@ -73,6 +75,7 @@ class OboText implements BlockText {
   readonly #lineEnd: string
   /** Names of the ontology's own stand without it, where most programs would write them in full. */
   readonly #hasShortIds: boolean
+  readonly #hasInstances: boolean
   readonly outline: Outline
 
   constructor(bytes: Buffer, stanzas: OboStanzas) {
@@ -87,6 +90,7 @@ class OboText implements BlockText {
     this.#hasShortIds = stanzas.ids.some(
       id => id !== "" && !id.includes(":") && this.#names.idOf(this.#names.iriOf(id)) !== id,
     )
+    this.#hasInstances = stanzas.starts.some(start => bytes[start + 1] === INSTANCE)
     this.outline = this.#outlined()
   }
 
@@ -477,9 +481,13 @@ class OboText implements BlockText {
       for (const axiom of ontology.find("AnnotationAssertion", "subject", name))
         if (helpful.has(axiom.property)) add(axiom)
     }
-    const before = stanzasIn(ontologyText(surroundings, "obo"))
+    const written = () => {
+      const body = new TextBuilder()
+      return body.behind(writeObo(surroundings, body, this.#hasInstances)).toString()
+    }
+    const before = stanzasIn(written())
     for (const axiom of axioms) surroundings.add(ontology.read(axiom))
-    const after = stanzasIn(ontologyText(surroundings, "obo"))
+    const after = stanzasIn(written())
     for (const [id, stanza] of after) {
       const known = before.has(id) && new Set(before.get(id)!.lines)
       const lines = known ? stanza.lines.filter(line => !known.has(line)) : stanza.lines

@@ -896,6 +896,19 @@ test("CRLF files keep their line ends", () => {
     )
 })
 
+test("OBO: individuals stand in frames where others do, else in the header", () => {
+  const isThing: Axiom = { type: "Declaration", kind: "NamedIndividual", entity: clouds(7) }
+  const isCloud: Axiom = { type: "ClassAssertion", class: clouds(1), individual: clouds(7) }
+  const withFrame = `${oboText}\n[Instance]\nid: CLOUD:8\n`
+  const change: Change = () => ({ added: [isThing, isCloud] })
+  expect(patched(withFrame, "obo", change)).toBe(
+    `${withFrame}\n[Instance]\nid: CLOUD:7\ninstance_of: CLOUD:1 ! cloud\n`,
+  )
+  const after = patched(oboText, "obo", change)
+  expect(after?.replace(/^owl-axioms: .*\n/gm, "")).toBe(oboText)
+  expect(after?.match(/^owl-axioms: .*CLOUD_7/gm)).toHaveLength(2)
+})
+
 test("OBO: a value goes from below many commented-out lines that end as on Windows", () => {
   const commentedOut = Array(30).fill("! synonym: old")
   const lines = ["[Term]", "id: CLOUD:2", ...commentedOut, "is_a: CLOUD:1", "name: heap", "name: pile", ""]

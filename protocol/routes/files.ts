@@ -13,7 +13,8 @@ export interface FileRoutes {
   }
   "POST /api/projects/{projectId}/files": {
     body: FormData | FileAsText
-    answer: { fileId: string; filename: string }
+    /** `notice` is for the user: which one of several in an archive was taken. */
+    answer: { fileId: string; filename: string; notice?: string }
   }
   "PATCH /api/projects/{projectId}/files/{fileId}/rename": {
     body: { fileName: string }
@@ -103,4 +104,5 @@ interface OntologyEntry {
 export interface StoredOntology extends Done {
   readonly projectId: string
   readonly filename: string
+  readonly notice?: string
 }

@@ -27,7 +27,10 @@ export interface SourceRoutes {
     answer: Edited & { sourceVersion: number }
   }
   /** Makes the ontology say what a file says, in one step. The body is a form with the file. */
-  "POST /api/ontology/{pid}/replace": { body: FormData; answer: Edited & { sourceVersion: number } }
+  "POST /api/ontology/{pid}/replace": {
+    body: FormData
+    answer: Edited & { sourceVersion: number; notice?: string }
+  }
   "POST /api/ontology/{pid}/code-view-cache": { body: CachedSource; answer: Done }
   "GET /api/ontology/{pid}/unsatisfiable-classes-quick": { answer: UnsatisfiableQuickReply }
 }

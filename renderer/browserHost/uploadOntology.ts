@@ -5,6 +5,7 @@ import { routeAddress } from "../../protocol/routes/routeAddress.ts"
 import { apiClient, getGatewayUrl } from "../core/apiClient.ts"
 import { delay } from "../core/delay.ts"
 import { postToPage } from "../core/hostEnvironment.ts"
+import { notificationService } from "../core/notificationService.ts"
 import { readField, readText } from "../core/readField.ts"
 import { fieldIn, listIn, textIn } from "../core/serverAnswers.ts"
 import { exportAuthHeaders as authHeaders } from "./exportDownload.ts"
@@ -40,6 +41,8 @@ export async function bridgeUploadOntology(message: Upload): Promise<void> {
     if (!result.ok || readField(answer, "success") === false) {
       return postToPage({ type: "importFailed", ...refusalIn(answer, result.text, uploadId, fileName) })
     }
+    const notice = readText(answer, "notice")
+    if (notice) notificationService.info("Archive", notice)
     const projectId = readText(answer, "projectId") ?? uploadId
     if (projectId !== uploadId) postToPage({ type: "showLoading", projectId })
     void followImport({

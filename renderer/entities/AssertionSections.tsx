@@ -5,6 +5,7 @@ import { assertionTarget } from "../ontology/individualItem.ts"
 import { LiteralMark } from "./AnnotationList.tsx"
 import { type AssertionKind, assertionEdits, type DescribedIndividual } from "./assertionEdits.tsx"
 import { EditorRow } from "./EditorRow.tsx"
+import { targetIri } from "./itemPieces.ts"
 import { ManchesterText } from "./ManchesterDefinition.tsx"
 import type { ManchesterPiece } from "./manchesterPieces.ts"
 import { SectionFrame } from "./SectionFrame.tsx"
@@ -83,7 +84,7 @@ function AssertionRow(
   return (
     <EditorRow
       mark={isObjectProperty ? "objectProperty" : "dataProperty"}
-      iri={propertyIri}
+      iri={targetIri(propertyIri)}
       axiomId={assertion.id}
       isInferred={isInferred}
       copy={isInferred ? undefined : subject.copy}
@@ -107,13 +108,16 @@ function AssertionRow(
 }
 
 function assertionPieces(assertion: PropertyAssertion): readonly ManchesterPiece[] {
-  const { isObjectProperty, propertyIri, propertyLabel, targetIri } = assertion
+  const { isObjectProperty, propertyIri, propertyLabel, targetIri: individual } = assertion
   const target = assertionTarget(assertion)
-  const property = { iri: propertyIri, type: isObjectProperty ? "objectProperty" : "dataProperty" } as const
+  const property = {
+    iri: targetIri(propertyIri),
+    type: isObjectProperty ? "objectProperty" : "dataProperty",
+  } as const
   return [
     ...(assertion.isNegative ? [{ text: "NOT ", isKeyword: true }] : []),
     { text: propertyLabel, entity: property },
     { text: isObjectProperty ? " → " : " = " },
-    { text: target, ...(targetIri && { entity: { iri: targetIri, type: "individual" } }) },
+    { text: target, ...(individual && { entity: { iri: individual, type: "individual" } }) },
   ]
 }

@@ -1,5 +1,6 @@
 import { apiClient, type UploadProgress } from "../core/apiClient.ts"
 import { linkDesktopFile } from "../core/desktop/desktopFiles.ts"
+import { notificationService } from "../core/notificationService.ts"
 import { originOf } from "../core/pickOntologyFile.ts"
 import { failureStatus } from "../core/serverAnswers.ts"
 import { importKey } from "./fileImports.ts"
@@ -29,7 +30,7 @@ export async function storeProjectFile(
   body.append("file", file, name)
   body.append("fileName", name)
   body.append("fileType", file.type || "application/rdf+xml")
-  const stored: { fileId?: string; id?: string; filename?: string } = await apiClient
+  const stored: { fileId?: string; id?: string; filename?: string; notice?: string } = await apiClient
     .request("POST /api/projects/{projectId}/files", {
       params: { projectId },
       body,
@@ -42,6 +43,7 @@ export async function storeProjectFile(
       if (!arrived) throw failure
       return { fileId: arrived.id, filename: arrived.name }
     })
+  if (stored.notice) notificationService.info("Archive", stored.notice)
   const fileId = stored.fileId ?? stored.id
   await linkDesktopFile(originOf(file), projectId, fileId)
   return { fileId, fileName: stored.filename ?? name }
@@ -59,12 +61,13 @@ export async function replaceStoredFile(
 ): Promise<void> {
   const body = new FormData()
   body.append("file", file, file.name)
-  await apiClient.request("POST /api/ontology/{pid}/replace", {
+  const { notice } = await apiClient.request("POST /api/ontology/{pid}/replace", {
     copy: { projectId: importKey(projectId, fileId), isDraft },
     body,
     edit: [{ type: "fileReplaced" }],
     ...(onUploadProgress && { onUploadProgress }),
   })
+  if (notice) notificationService.info("Archive", notice)
   await linkDesktopFile(originOf(file), projectId, fileId)
 }
 

@@ -3,7 +3,9 @@ import { isOwlAxiom } from "../axioms.ts"
 import { differenceOf } from "../differenceOf.ts"
 import { ontologyText } from "../ontologyText.ts"
 import { parseOntology } from "../parseOntology.ts"
+import { TextBuilder } from "../TextBuilder.ts"
 import { functionalWriter } from "../writeFunctional.ts"
+import { writeObo } from "./writeObo.ts"
 
 const short = functionalWriter({ shorten: iri => iri.replace(/^.*?(?:#_?|\/)(?=[^/#]*$)/, "") })
 
@@ -13,7 +15,8 @@ function meaningOf(frame: string, line: string): string[] {
     text =>
       parseOntology(`ontology: x\n\n${frame}\n${text}\n[Typedef]\nid: part_of\nxref: BFO:0000050\n`).ontology,
   )
-  const said = ontologyText(withLine!, "obo")
+  const body = new TextBuilder()
+  const said = body.behind(writeObo(withLine!, body, frame === instance)).toString()
   expect(said.split("\n")).toContain(line)
   expect(said).not.toContain("owl-axioms")
   return differenceOf(without!, withLine!)
@@ -164,6 +167,18 @@ test.each([
   )
   if (expected === undefined) expect(said).toContain(text)
   else expect(texts).toContain(expected)
+})
+
+test("what other programs skip or refuse in lines stands in the header, whole", () => {
+  const text = `Prefix(:=<http://x.org/>) Ontology(<http://x.org/o> Annotation(rdfs:seeAlso "2020-01-01"^^xsd:date)
+    Declaration(Class(:A)) AnnotationAssertion(rdfs:seeAlso :A "2020"^^xsd:gYear) AnnotationAssertion(rdfs:seeAlso :A "5"^^xsd:integer)
+    Declaration(NamedIndividual(:a)) ClassAssertion(:A :a) AnnotationAssertion(rdfs:label :a "a"))`
+  const { ontology } = parseOntology(text)
+  const said = ontologyText(ontology, "obo")
+  const [header, ...frames] = said.split("\n\n")
+  expect(frames).toEqual(['[Term]\nid: http://x.org/A\nproperty_value: rdfs:seeAlso "5" xsd:integer\n'])
+  expect(header?.match(/^owl-axioms/gm)).toHaveLength(5)
+  expect(differenceOf(ontology, parseOntology(said).ontology).removed).toEqual([])
 })
 
 test("a long line that only begins like qualifiers is read in no time", () => {

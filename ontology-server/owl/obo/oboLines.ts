@@ -1,4 +1,5 @@
 import type { Annotation, AxiomOf, ClassExpression, EntityKind, Iri, Literal, OwlAxiom } from "../axioms.ts"
+import { isOwlDatatype } from "../datatypeMap.ts"
 import { compare } from "../entityBlocks.ts"
 import { oboInOwl, rdfs, xsd } from "../vocabulary.ts"
 import { isId } from "./OboNames.ts"
@@ -275,6 +276,9 @@ export function oboLineWriter(
     )
     const type = idOf(isEntity ? value : (value.datatype ?? xsd("string")))
     if (id === undefined || type === undefined || qualifiers === undefined) return undefined
+    // Many programs refuse a whole file for a date without a time, and other datatypes that only some know.
+    if (!isEntity && value.datatype && !(type.startsWith("xsd:") && isOwlDatatype(value.datatype)))
+      return undefined
     return {
       tag: "property_value",
       value: `${id} ${isEntity ? "" : `${quotedText(value.value)} `}${type}${qualifiers}`,

@@ -49,14 +49,14 @@ const severalTimes = /^(?:remark|namespace-id-rule|treat-xrefs-as-.*)$/
 const frames: readonly (readonly [title: string, kinds: readonly EntityKind[]])[] = [
   ["Term", ["Class"]],
   ["Typedef", ["ObjectProperty", "AnnotationProperty"]],
-  // Some programs stop reading here.
   ["Instance", ["NamedIndividual"]],
 ]
 
 /** Before each axiom that the format has no words for: it stands in the header, in functional syntax. */
 export const wholeAxiom = "owl-axioms: "
 
-export function writeObo(ontology: Ontology, body: TextBuilder): string {
+/** Many programs skip the frames of individuals: `hasInstances` only where a text has such already. */
+export function writeObo(ontology: Ontology, body: TextBuilder, hasInstances = false): string {
   const prefixes = Prefixes.of(ontology)
   const [ontologyIri] = ontology.axioms("OntologyIri")
   const names = new OboNames(ontologyIri?.iri, prefixes)
@@ -85,8 +85,9 @@ export function writeObo(ontology: Ontology, body: TextBuilder): string {
         if (subject === undefined || !isDeclared("Class", subject)) others.push(axiom)
         else contexts.set(subject, [...(contexts.get(subject) ?? []), axiom])
       }
-    else if (!kind) others.push(...axioms())
+    else if (!kind || (kind === "NamedIndividual" && !hasInstances)) others.push(...axioms())
   for (const [title, kinds] of frames) {
+    if (title === "Instance" && !hasInstances) continue
     const inFrames = blocks.filter(({ kind }) => kind && kinds.includes(kind))
     // Relations of both kinds stand together.
     if (title === "Typedef")
