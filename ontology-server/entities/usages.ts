@@ -7,7 +7,7 @@ import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { Steps } from "../timeSlices.ts"
 import { annotationText } from "./annotationsOf.ts"
 import { axiomText } from "./axiomText.ts"
-import { chainText, targetText } from "./propertyItem.ts"
+import { targetText } from "./propertyItem.ts"
 import type { RelationTarget } from "./propertyRelations.ts"
 import { entityWord } from "./writeWithNames.ts"
 
@@ -16,6 +16,7 @@ interface Use {
   readonly type: string
   readonly subject: RelationTarget
   readonly target?: RelationTarget
+  readonly chain?: readonly ObjectPropertyExpression[]
   readonly value?: string
 }
 
@@ -58,7 +59,7 @@ function usagesIn(open: NamedOntology, axiom: Axiom, iri: Iri, usesOf: UsesOf): 
   const text = axiomText(open, axiom)
   const context = text.length > longestContext ? `${text.slice(0, longestContext)}…` : text
   return uses.map(
-    ({ type, subject, target, value }): UsageEntry => ({
+    ({ type, subject, target, chain, value }): UsageEntry => ({
       type,
       subject: targetText(open, subject),
       subjectLabel: labelOf(subject),
@@ -66,7 +67,7 @@ function usagesIn(open: NamedOntology, axiom: Axiom, iri: Iri, usesOf: UsesOf): 
       target: target && targetText(open, target),
       targetLabel: target && labelOf(target),
       targetType: typeof target === "string" ? entityWord(open, target) : undefined,
-      value,
+      value: chain?.map(labelOf).join(" o ") ?? value,
       context,
     }),
   )
@@ -170,7 +171,7 @@ function usesOfProperty(axiom: Axiom, iri: Iri): readonly Use[] {
       return [{ type, subject: axiom.subProperty, target: axiom.superProperty }]
     }
     case "SubPropertyChainOf":
-      return [{ type: "propertyChain", subject: axiom.superProperty, value: chainText(axiom) }]
+      return [{ type: "propertyChain", subject: axiom.superProperty, chain: axiom.chain }]
     case "InverseObjectProperties":
     case "EquivalentObjectProperties":
     case "EquivalentDataProperties":

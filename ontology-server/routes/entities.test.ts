@@ -172,6 +172,12 @@ test("every row says which entities it names, and two of one name are told apart
   expect(await readClass(x("nothing"))).not.toHaveProperty("renamedTo")
 })
 
+test("a chain among the usages has names", async () => {
+  const { read } = await serverWith(people)
+  const usages = await read("/api/ontology/properties/usage/{pid}", { propertyIri: x("loves") })
+  expect(JSON.stringify(usages)).toContain('"value":"knows o loves"')
+})
+
 test.each([
   [
     "properties/usage/{pid}",

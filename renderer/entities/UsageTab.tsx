@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react"
 import type { UsageEntry } from "../../protocol/entities.ts"
+import type { CommittedChange } from "../../protocol/pageEvents.ts"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { listIn } from "../core/serverAnswers.ts"
 import { useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
@@ -103,7 +104,9 @@ function useUsages({ source, iri, copy, isShown }: UsageTabProps) {
     return () => clearTimeout(timer)
   }, [load])
   useCommittedChangeRefresh(copy.projectId, changes => {
-    if (changes.some(change => isOutdated(change, iri, usages.answer))) setStale(true)
+    // The texts beside the uses hold names of other entities, too.
+    const isRenamed = ({ change }: CommittedChange) => change !== undefined && change.lists.length > 0
+    if (changes.some(change => isRenamed(change) || isOutdated(change, iri, usages.answer))) setStale(true)
   })
   useEffect(() => {
     if (!isShown || !isStale) return

@@ -277,11 +277,16 @@ function KindBadge({ row, kind, isRepeated }: HierarchyRowProps) {
 }
 
 /** What a reasoner has found out about the entity: names that mean the same, and types. */
+function propertyName(text: string): string {
+  const inverse = /^inverse\((.*)\)$/.exec(text)?.[1]
+  return inverse === undefined ? shortIriName(text) : `inverse(${shortIriName(inverse)})`
+}
+
 function inferencesOf({ row: { node }, kind, showsInferences }: HierarchyRowProps) {
   const equivalents = [
     ...(node.equivalentClasses ?? []),
     ...(showsInferences ? (node.equivalentProperties ?? []) : []),
-  ].map(entry => (typeof entry === "string" ? shortIriName(entry) : entry.label))
+  ].map(entry => (typeof entry === "string" ? propertyName(entry) : entry.label))
   const types = showsInferences && kind === "Individuals" ? (node.inferredTypes ?? []) : []
   return { equivalents, types }
 }

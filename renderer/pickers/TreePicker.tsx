@@ -1,4 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react"
+import type { CommittedChange } from "../../protocol/pageEvents.ts"
+import { subscribeCommittedChanges } from "../core/committedChanges.ts"
 import { delay } from "../core/delay.ts"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { EntityHierarchyPanel } from "../hierarchy/EntityHierarchyPanel.tsx"
@@ -47,7 +49,7 @@ export interface TreePickerProps<Node extends HierarchyNode> {
 /** The tree or list in every dialog that picks entities. */
 export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<Node>) {
   const { kind, copy, expandedNodes, onToggleNode, selected, onSelect, checkedIds } = props
-  const { tree, loading, failure, load, place } = useLoadedTree(props.tree, copy)
+  const { tree, loading, failure, load, place, remove } = useLoadedTree(props.tree, copy)
   const search = useTreeSearch({
     kind,
     copy,
@@ -59,6 +61,15 @@ export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<No
   const tellSearched = useEffectEvent(() => props.onSearched?.(search.tree))
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is told anew when the tree is another one
   useEffect(() => tellSearched(), [search.tree])
+  const forgetDeleted = useEffectEvent((change: CommittedChange) => {
+    if (change.projectId !== copy?.projectId || change.opTypes.some(type => type !== "deleteClass")) return
+    for (const iri of change.entityIRIs) {
+      remove(iri)
+      search.forget(iri)
+    }
+  })
+  useEffect(() => subscribeCommittedChanges(forgetDeleted), [])
+
   const [ownExpanded, setOwnExpanded] = useState<readonly string[]>(() =>
     [...props.tree, ...pathToNode<HierarchyNode>(props.tree, selected?.id ?? "").slice(0, -1)].map(
       ({ id }) => id,

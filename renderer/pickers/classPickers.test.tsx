@@ -1,7 +1,8 @@
-import { fireEvent, screen, waitFor } from "@testing-library/react"
+import { act, fireEvent, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { useState } from "react"
 import { expect, test, vi } from "vitest"
+import { announceAppliedMutation } from "../core/committedChanges.ts"
 import { sharedCopy } from "../core/ontologyCopy.ts"
 import { answerRequests } from "../editor/model/testRequests.ts"
 import type { ClassItem } from "../ontology/classItem.ts"
@@ -111,6 +112,28 @@ test("a class that was never loaded is found by its name, and the picker waits f
   await userEvent.click(screen.getByRole("button", { name: "OK" }))
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce())
   expect(onSelect.mock.calls.map(([{ id }]) => id)).toEqual([iri("Pie"), iri("Pie")])
+})
+
+test("a deleted class leaves what a search has found", async () => {
+  answerRequests({
+    "GET /api/ontology/search/p1": () => ({
+      groups: { CLASS: [{ id: iri("Pie"), label: "Pie" }] },
+      classWays: [{ ...node("Pie"), parents: [iri("Thing")] }],
+    }),
+  })
+  drawDialog(
+    <ClassSelectorDialog
+      isOpen
+      classHierarchy={tree}
+      copy={sharedCopy("p1")}
+      onSelect={vi.fn()}
+      onClose={vi.fn()}
+    />,
+  )
+  await userEvent.keyboard("pie")
+  await screen.findByRole("treeitem", { name: "Pie" })
+  act(() => announceAppliedMutation("p1", [{ type: "deleteClass", iri: iri("Pie") }], undefined, false))
+  await waitFor(() => expect(screen.queryByRole("treeitem", { name: "Pie" })).toBeNull())
 })
 
 test("a key that follows at once confirms what the search has found", async () => {

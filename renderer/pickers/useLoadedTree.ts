@@ -74,6 +74,14 @@ export function useLoadedTree(given: Nodes, copy: OntologyCopy | undefined) {
   const place = (found: readonly PlacedClass[]) =>
     setState(before => ({ ...before, found, tree: placeFound(before.tree, found) }))
 
+  const remove = (id: string) =>
+    setState(before => {
+      const without = (nodes: Nodes) => changeNode(nodes, id, () => null)
+      const children = [...before.children].map(([parent, nodes]) => [parent, without(nodes)] as const)
+      const found = before.found.filter(each => each.id !== id)
+      return { ...before, tree: without(before.tree), children: new Map(children), found }
+    })
+
   // The opener may have loaded them since.
   const failed = failure && findNode(current.tree, failure.id)
   return {
@@ -82,6 +90,7 @@ export function useLoadedTree(given: Nodes, copy: OntologyCopy | undefined) {
     failure: failed && !isLoaded(failed) ? failure.text : null,
     load,
     place,
+    remove,
   }
 }
 

@@ -101,6 +101,8 @@ export function useTreeSearch({
     /** More match than the tree shows. */
     isTruncated,
     matches: text ? found.matches : undefined,
+    /** Takes an entity that was deleted out of what was found. */
+    forget: (id: string) => setHits(known => known.filter(hit => hit.id !== id)),
     foundLabels: useMemo(() => foundLabels(hits), [hits]),
   }
 }
