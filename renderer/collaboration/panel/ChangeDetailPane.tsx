@@ -79,7 +79,8 @@ export function ChangeDetailPane(props: ChangeDetailPaneProps) {
             Go to entity
           </Button>
         )}
-        <span title={hint}>
+        {/* Where the keyboard stays when the button has done its work: the outcome stands below. */}
+        <span title={hint} tabIndex={-1} data-focus-home className="outline-none">
           <Button
             size="small"
             icon={<RotateCcw size={13} />}
@@ -137,6 +138,8 @@ export function ChangeDetailPane(props: ChangeDetailPaneProps) {
   )
 }
 
+const scrollTo = (outcome: HTMLElement | null) => outcome?.scrollIntoView({ block: "nearest" })
+
 /** Stands where the user has asked for it, and is read out. */
 function Outcome({
   of: status,
@@ -147,7 +150,7 @@ function Outcome({
 }) {
   if (!status || !isMeant(status.from)) return null
   return (
-    <p role="status" className={status.type === "error" ? "text-error" : "text-success"}>
+    <p ref={scrollTo} role="status" className={status.type === "error" ? "text-error" : "text-success"}>
       {status.text}
     </p>
   )
@@ -165,7 +168,9 @@ function SubChanges({
     return hasMoreSubChanges ? <p className="text-muted">It has too many parts to list them.</p> : null
   return (
     <section>
-      <h3 className="text-sm font-semibold text-muted">Sub-changes ({subChanges.length})</h3>
+      <h3 className="text-sm font-semibold text-muted">
+        Sub-changes ({hasMoreSubChanges ? `the first ${subChanges.length}` : subChanges.length})
+      </h3>
       <ul>
         {subChanges.map(subChange => {
           const isReverted = subChange.reverted === true || change.reverted === true
@@ -213,7 +218,7 @@ function SubChangeText({
   revertedBy,
 }: TrackedSubChange & { readonly textId: string }) {
   return (
-    <span id={textId} className="min-w-0 flex-1 wrap-break-word">
+    <span id={textId} tabIndex={-1} data-focus-home className="min-w-0 flex-1 wrap-break-word outline-none">
       {predicate || annotationProperty || "sub-change"} ·{" "}
       <span className={addition ? "text-success" : "text-error"}>{addition ? "added" : "removed"}</span>
       {reverted && ` · reverted${revertedBy ? ` by ${revertedBy}` : ""}`}

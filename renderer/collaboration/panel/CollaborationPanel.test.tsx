@@ -160,7 +160,7 @@ test("a merge is rolled back like any change, and leads to no entity", async () 
   await click(/^Class A/)
   expect(screen.queryByRole("button", { name: "Go to entity" })).toBeNull()
   expect(screen.getAllByRole("button", { name: "Rollback" })[0]).toHaveProperty("disabled", false)
-  expect(screen.getByText(/^Only the first 2 are listed/)).toBeTruthy()
+  expect(screen.getByText("Sub-changes (the first 2)")).toBeTruthy()
 })
 
 test("what was reverted, or is a rollback, cannot be rolled back; a note is sent without blanks", async () => {
