@@ -347,6 +347,7 @@ test.each([
 ])("%s takes the ontology's place in one step, with all that it lacks", async (name, content) => {
   const { source, ask, read } = await serverWithPets()
   const before = (await source("functional")).content
+  const text = (await source("own")).content
   const replaced = await ask("POST", "/api/ontology/{pid}/replace", uploadForm(name, content))
   expect(replaced).toMatchObject({ status: 200, body: { success: true } })
   const after = (await source("own")).content
@@ -356,7 +357,12 @@ test.each([
     steps: [{ label: `Replace with ${name}` }],
   })
   await ask("POST", "/api/ontology/{pid}/undo", {})
-  expect((await source("functional")).content.replace("# No dogs.\n", "")).toBe(before)
+  expect((await source("functional")).content).toBe(before)
+  // Whoever goes on before the next save finds the former lines, too.
+  await ask("POST", "/api/ontology/mutations/{pid}", {
+    ops: [{ type: "createClass", iri: "http://x.org/p#New", label: "New" }],
+  })
+  expect((await source("own")).content.replace(/^:New .*\n/m, "")).toBe(text)
 })
 
 test("a file that could not be read is replaced by one that can", async () => {

@@ -99,6 +99,7 @@ export class SharedOntology extends OpenOntology {
     this.#stored = ontology.fingerprint
     this.#text = new StoredText(file.path, format, ontology, {
       inForce: () => this.history.inForce,
+      isInForce: id => this.history.get(id)?.undone.size === 0,
       isWriting: () => log.isWriting && !this.#isLogDeleted,
       settled: () => log.settled(),
       readEdits: position => readBody(path, position),
@@ -192,7 +193,7 @@ export class SharedOntology extends OpenOntology {
   async #replay(entries: readonly LogEntry<LogRecord>[], damagedAt: readonly number[]): Promise<void> {
     const steps: LogEntry<HistoryStep>[] = []
     /** The last text that was typed since, and how many steps came before it. */
-    let typed: (TypedText & { readonly steps: number }) | undefined
+    let typed: (TypedText & { readonly steps: number; readonly by: readonly string[] }) | undefined
     let typedAt: StepTime = { time: "" }
     /** Logs may have other signs for the change sets in force. */
     const signs = new Map<string, string>()
@@ -212,9 +213,11 @@ export class SharedOntology extends OpenOntology {
         const { inForce } = this.history
         if (changes !== undefined) signs.set(changes, inForce)
         const isWhole = hasComments && (!typed || typed.hasComments)
+        const step = steps.findLast(({ head: { time } }) => time === head.time)
         typed = {
           ...text,
           steps: steps.length,
+          by: [...(typed?.by ?? []), ...(step ? [step.head.id] : [])],
           ...(changes !== undefined && { changes: inForce }),
           ...(isWhole && { hasComments }),
         }
@@ -247,7 +250,7 @@ export class SharedOntology extends OpenOntology {
     }
     if (typed) {
       await again(saved, typed.steps)
-      await this.#text.resume(typed)
+      await this.#text.resume(typed, typed.by)
     }
     await again(typed ? Math.max(saved, typed.steps) : saved)
   }
@@ -416,7 +419,7 @@ export class SharedOntology extends OpenOntology {
       this.refuseClosed()
       // Both are one step.
       const made = change ? { time: new Date(change.version).toISOString() } : newStepTime()
-      await this.#text.type(text, since, change !== undefined, typed => {
+      await this.#text.type(text, since, change?.changeSetId, typed => {
         const record = { type: "typed", ...typed, ...made, hasComments: true } as const
         return this.log.append(record, undefined, () => {})
       })

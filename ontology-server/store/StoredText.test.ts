@@ -20,6 +20,7 @@ test("the text that somebody has typed stays until the log knows the next one", 
   const openText = () =>
     new StoredText(path, "functional", ontology, {
       inForce: () => "",
+      isInForce: () => true,
       isWriting: () => false,
       settled: async () => {},
       readEdits: async () => [],
@@ -27,7 +28,7 @@ test("the text that somebody has typed stays until the log knows the next one", 
     })
   const text = openText()
   const type = (comment: string, keep: () => Promise<void>) =>
-    text.type(Buffer.from(`# ${comment}\n${stored}`), ontology.changesFromNow(), false, keep)
+    text.type(Buffer.from(`# ${comment}\n${stored}`), ontology.changesFromNow(), undefined, keep)
   await type("first", async () => {})
   const typed = await readdir(folder)
   const diskIsFull = type("second", async () => {
@@ -50,13 +51,14 @@ test("a save goes on when somebody has deleted the typed text", async () => {
   const { ontology } = parseWithComments(`# kept\n${stored}`)
   const text = new StoredText(path, "functional", ontology, {
     inForce: () => "",
+    isInForce: () => true,
     isWriting: () => false,
     settled: async () => {},
     readEdits: async () => [],
     expect: async () => {},
   })
   ontology.add({ type: "Declaration", kind: "Class", entity: "http://x.org/Tea" })
-  await text.type(Buffer.from(`# typed\n${stored}`), ontology.changesFromNow(), true, async () => {})
+  await text.type(Buffer.from(`# typed\n${stored}`), ontology.changesFromNow(), "edit", async () => {})
   for (const name of await readdir(folder)) if (name !== "content") await rm(join(folder, name))
   await text.save(() => {})
   const saved = await readFile(path, "utf8")
@@ -70,6 +72,7 @@ test("a text that is written while a save ends has what was saved", async () => 
   const { ontology } = parseOntology(stored)
   let isSaving = true
   const text = new StoredText(path, "functional", ontology, {
+    isInForce: () => true,
     inForce: () => "edited",
     isWriting: () => isSaving,
     async settled() {

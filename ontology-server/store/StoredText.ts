@@ -31,6 +31,17 @@ export interface TypedText {
   readonly hasComments?: true
 }
 
+/** A text beside the file, as somebody has typed it since the last save. */
+interface TypedBeside {
+  readonly path: string
+  /** The change sets in force at that moment, when more than axioms was typed: no undo takes that back. */
+  readonly changes: string | undefined
+  /** Those that came with it, or with the typed texts from which it goes on. */
+  readonly by: readonly string[]
+  /** In which axioms the ontology differs from it. */
+  readonly since: ChangesSince
+}
+
 /** What the change log keeps of a save: the way back to the text before it. */
 export interface SavedText {
   readonly from: TextVersion
@@ -53,7 +64,6 @@ const mostSteps = 100
 interface Moment {
   readonly changes: string
   readonly fingerprint: string
-  readonly changed: ReadonlySet<number>
   readonly since: ChangesSince
 }
 
@@ -75,6 +85,7 @@ interface FinishedSave {
 export interface KnownChanges {
   /** A sign for the change sets in force, the same whenever it is these. */
   readonly inForce: () => string
+  readonly isInForce: (changeSetId: string) => boolean
   /** Waits until everything that the ontology says is on disk: the file must not hold an edit that the log then fails to keep. */
   readonly isWriting: () => boolean
   readonly settled: () => Promise<void>
@@ -92,11 +103,8 @@ export class StoredText {
   readonly #format: OntologyFormat
   readonly #ontology: Ontology
   readonly #changes: KnownChanges
-  /** Lies beside the file while it holds what somebody has typed since the last save. */
-  #typed: string | undefined
-  /** The change sets in force at that moment, when more than axioms was typed: no undo takes that back. */
-  #typedChanges: string | undefined
-  /** In which axioms the ontology differs from the text: the typed one, else that of the file. */
+  #typed: TypedBeside | undefined
+  /** In which axioms the ontology differs from the file. */
   #since: ChangesSince
   readonly #saves: KnownSave[] = []
   /** What the ontology says by the signs of its texts, of which the first is only known when it is read. */
@@ -115,50 +123,56 @@ export class StoredText {
 
   /** The file lacks a text that somebody has typed. */
   get isTyped(): boolean {
-    return this.#typed !== undefined
+    return this.#inUse !== undefined
+  }
+
+  /** The typed text, unless all that came with it is undone: then the file still has the text from before. */
+  get #inUse(): TypedBeside | undefined {
+    const typed = this.#typed
+    return typed && (typed.changes !== undefined || typed.by.some(this.#changes.isInForce))
+      ? typed
+      : undefined
   }
 
   /**
    * Goes on from a text as somebody has typed it, once `keep` has written the record into the log: until then the former one counts.
-   * `since` knows what has changed after the ontology said the same. Comments that came without a change of the axioms are no undo
-   * step and stay when others are undone. No save may run meanwhile.
+   * `since` knows what has changed after the ontology said the same. Comments that came without a change set are no undo step and stay
+   * when others are undone. No save may run meanwhile.
    */
   async type(
     text: Buffer,
     since: ChangesSince,
-    isUndoStep: boolean,
+    changeSetId: string | undefined,
     keep: (typed: TypedText) => Promise<unknown>,
   ): Promise<void> {
     const sign = await signOf(EditedText.of(text))
     const path = this.#typedPath(sign)
     await replaceFile(path, text)
-    const endsWay = !isUndoStep || this.#typedChanges !== undefined
+    const former = this.#typed
+    const endsWay = changeSetId === undefined || this.#inUse?.changes !== undefined
     const changes = endsWay ? this.#changes.inForce() : undefined
     await keep({ text: sign, ...(changes !== undefined && { changes }) })
-    const former = this.#typed
-    this.#typed = path
-    this.#typedChanges = changes
-    this.#since = since
-    if (former !== undefined && former !== path) await rm(former, { force: true })
+    const by = [...(this.#inUse?.by ?? []), ...(changeSetId === undefined ? [] : [changeSetId])]
+    this.#typed = { path, changes, by, since }
+    if (former && former.path !== path) await rm(former.path, { force: true })
   }
 
   /**
    * The same after a restart. The ontology may say more than the text: others had changed it meanwhile, or a kill has cut off a save
    * that had replaced the file already.
    */
-  async resume({ text: sign, changes, hasComments }: TypedText): Promise<void> {
+  async resume({ text: sign, changes, hasComments }: TypedText, by: readonly string[]): Promise<void> {
     const path = this.#typedPath(sign)
     const text = await readFile(path).catch(() => undefined)
     if (!text || (await signOf(EditedText.of(text))) !== sign) return
-    this.#typed = path
-    this.#typedChanges = changes
     const { ontology: said } = await readWithComments(text, this.#format)
     const comments = commentsBetween(this.#ontology, said)
     if (!hasComments) this.#ontology.apply(comments)
-    this.#since = this.#ontology.changesFromNow()
+    const since = this.#ontology.changesFromNow()
+    this.#typed = { path, changes, by, since }
     const { added, removed } = differenceFrom(said, this.#format, this.#ontology)
     const differing = [...added, ...removed, ...(hasComments ? [...comments.added, ...comments.removed] : [])]
-    for (const axiom of differing) this.#since.toggle(this.#ontology.table.intern(axiom))
+    for (const axiom of differing) since.toggle(this.#ontology.table.intern(axiom))
   }
 
   /** By this the log knows a text of the file. */
@@ -171,7 +185,7 @@ export class StoredText {
     const folder = dirname(this.#path)
     for (const name of await readdir(folder)) {
       const path = join(folder, name)
-      if (path.startsWith(this.#typedPath("")) && path !== this.#typed) await rm(path, { force: true })
+      if (path.startsWith(this.#typedPath("")) && path !== this.#typed?.path) await rm(path, { force: true })
     }
   }
 
@@ -186,17 +200,15 @@ export class StoredText {
 
   /** Brings the file up to date. `begin` is called at the moment whose state the file will hold. */
   async save(begin: () => void): Promise<FinishedSave> {
-    const { from, moment, made } = await this.#next(begin)
+    const { from, moment, made, typedChanges } = await this.#next(begin)
     const typed = this.#typed
-    const typedChanges = this.#typedChanges
     const to = await signOf(made.text)
     await this.#changes.expect(await this.fileSign(), to)
     await replaceFile(this.#path, made.text.blocks())
     this.#since = moment.since
     this.#typed = undefined
-    this.#typedChanges = undefined
     this.#fingerprints.set(to, moment.fingerprint)
-    if (typed !== undefined) await rm(typed, { force: true })
+    if (typed) await rm(typed.path, { force: true })
     const known = this.#saves.findLast(({ to }) => to.text === from)
     return {
       saved: {
@@ -213,50 +225,57 @@ export class StoredText {
 
   /** The typed text, else that of the file, and what has changed since the ontology said the same. */
   async read(): Promise<{ readonly text: Buffer; readonly since: ChangesSince }> {
-    const since = this.#since
-    const bytes = await readFile(this.#typed ?? this.#path).catch(error => {
-      if (since === this.#since && !isMissing(error)) throw error
+    const { path, since } = this.#shown
+    const bytes = await readFile(path).catch(error => {
+      if (since === this.#shown.since && !isMissing(error)) throw error
     })
     // A save may have come in between.
-    if (since !== this.#since) return this.read()
+    if (since !== this.#shown.since) return this.read()
     if (bytes) return { text: inUtf8(bytes), since }
     // Somebody has deleted the file.
     const sinceNow = this.#ontology.changesFromNow()
     return { text: inUtf8(await writeOntology(this.#ontology, this.#format)), since: sinceNow }
   }
 
-  /** What a save would write now. `begin` is called at the moment whose state that is. */
-  async now(begin: () => void): Promise<EditedText> {
-    const since = this.#since
-    const next = await this.#next(begin).catch(error => {
-      if (since === this.#since) throw error
-    })
-    // After a save that came in between, the text before it would lack what has been saved.
-    return next && since === this.#since ? next.made.text : this.now(begin)
+  get #shown(): Pick<TypedBeside, "path" | "since"> {
+    return this.#inUse ?? { path: this.#path, since: this.#since }
   }
 
-  /** The next text, and the sign of the one before it. */
-  async #next(begin: () => void) {
+  /** What a save would write now. `begin` is called at the moment whose state that is. */
+  async now(begin: () => void): Promise<EditedText> {
+    const { since } = this.#shown
+    const next = await this.#next(begin).catch(error => {
+      if (since === this.#shown.since) throw error
+    })
+    // After a save that came in between, the text before it would lack what has been saved.
+    return next && since === this.#shown.since ? next.made.text : this.now(begin)
+  }
+
+  async #next(begin: () => void): Promise<NextText> {
+    const typed = this.#inUse
+    const { since } = typed ?? { since: this.#since }
     const file = await readExisting(this.#path)
-    if (!file && this.#typed === undefined) return { from: noText, ...(await this.#replaceLost(begin)) }
+    if (!file && !typed) return { from: noText, ...(await this.#replaceLost(begin)) }
     // A text in another encoding is in UTF-8 from now on.
     const stored = inUtf8(file ?? Buffer.alloc(0))
     const from = await signOf(EditedText.of(stored))
     if (this.#firstFingerprint !== undefined) this.#fingerprints.set(from, this.#firstFingerprint)
     this.#firstFingerprint = undefined
-    if (this.#typed !== undefined) {
-      const text = await readExisting(this.#typed)
+    if (typed) {
+      const text = await readExisting(typed.path)
       // Somebody has deleted it; the ontology is still here.
       if (!text) return { from, ...(await this.#writeAnew(stored, begin)) }
-      const { moment, made } = (await this.#patch(text, begin)) ?? (await this.#writeAnew(text, begin))
-      if (this.#typedChanges !== undefined) return { from: await signOf(EditedText.of(text)), moment, made }
+      const { moment, made } = (await this.#patch(text, since, begin)) ?? (await this.#writeAnew(text, begin))
+      const { changes } = typed
+      if (changes !== undefined)
+        return { from: await signOf(EditedText.of(text)), typedChanges: changes, moment, made }
       const isShort = stored.length + text.length <= longestKept
       const edits = isShort ? [[textEdit(0, stored.toString(), text.toString())], ...made.edits] : []
       return { from, moment, made: { ...made, edits } }
     }
     const next =
       (await this.#takeBack(stored, from, begin)) ??
-      (await this.#patch(stored, begin)) ??
+      (await this.#patch(stored, since, begin)) ??
       (await this.#writeAnew(stored, begin))
     return { from, ...next }
   }
@@ -308,10 +327,10 @@ export class StoredText {
     return (await signOf(earlier)) === sign ? { text: earlier, sign, edits } : undefined
   }
 
-  async #patch(text: Buffer, begin: () => void): Attempt {
-    const prepared = await prepareText(text, this.#format, this.#ontology, this.#since.changed)
-    return this.#attempt(begin, async ({ changed }) => {
-      const edits = await changeText(prepared, this.#ontology, changed)
+  async #patch(text: Buffer, since: ChangesSince, begin: () => void): Attempt {
+    const prepared = await prepareText(text, this.#format, this.#ontology, since.changed)
+    return this.#attempt(begin, async () => {
+      const edits = await changeText(prepared, this.#ontology, new Set(since.changed))
       return edits && { text: withRounds(text, edits), edits }
     })
   }
@@ -342,7 +361,6 @@ export class StoredText {
     const moment = {
       changes: this.#changes.inForce(),
       fingerprint: this.#ontology.fingerprint,
-      changed: new Set(this.#since.changed),
       since: this.#ontology.changesFromNow(),
     }
     const made = await work(moment)
@@ -350,7 +368,18 @@ export class StoredText {
   }
 }
 
-type Attempt = Promise<{ readonly moment: Moment; readonly made: NewText } | undefined>
+interface Attempted {
+  readonly moment: Moment
+  readonly made: NewText
+}
+
+type Attempt = Promise<Attempted | undefined>
+
+interface NextText extends Attempted {
+  /** The sign of the text before it, and what was in force when that was typed. */
+  readonly from: string
+  readonly typedChanges?: string
+}
 
 async function readExisting(path: string): Promise<Buffer | undefined> {
   return readFile(path).catch(error => {
