@@ -3,16 +3,19 @@ import type { MergeCopy } from "../../protocol/routes/merging.ts"
 import type { LargeEdit } from "../changes/largeChanges.ts"
 import { makeEdits } from "../changes/makeEdits.ts"
 import { OntologyCopy } from "../changes/OntologyCopy.ts"
+import type { AxiomOf } from "../owl/axioms.ts"
 import { withoutComments } from "../owl/comments.ts"
 import { hasComments, type OntologyFormat } from "../owl/formats.ts"
 import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
 import { bufferOn } from "../owl/ontologyTasks.ts"
 import { ontologyBytes } from "../owl/ontologyText.ts"
-import { parseOntology } from "../owl/parseOntology.ts"
+import { parseOntology, parseStated } from "../owl/parseOntology.ts"
 import { NamedOntology } from "../store/NamedOntology.ts"
 import { layOut } from "../texts/changeText.ts"
-import { bringUpToDate, completeText } from "../texts/patchText.ts"
+import { isBuiltIn } from "../texts/isImplied.ts"
+import { bringUpToDate, completeText, patchText } from "../texts/patchText.ts"
 import { parseWithComments } from "../texts/readWithComments.ts"
+import { applyEdits } from "../texts/TextEdit.ts"
 import { atOnce } from "../timeSlices.ts"
 import { type Analysis, analyzeMerge, copiesOf, summaryOf } from "./describeMerge.ts"
 import { type MergeChoices, mergeChanges } from "./mergeChanges.ts"
@@ -31,20 +34,29 @@ export interface MergeReport {
   readonly copies: readonly MergeCopy[]
 }
 
+interface Merged {
+  readonly edit: LargeEdit
+  readonly report: MergeReport
+  readonly undeclared: readonly AxiomOf<"Declaration">[]
+}
+
 /** Both ontologies may be very large, so all of this happens in a thread of its own. */
 export const threadTasks = {
   analyze(target: PackedOntology, format: OntologyFormat, file: MergedFile): Analysis {
     return atOnce(analyzeMerge(readMerged(file, format), new NamedOntology(new Ontology(target))))
   },
 
+  /** `own` is the target's text. */
   merge(
     target: PackedOntology,
     format: OntologyFormat,
     file: MergedFile,
     choices: MergeChoices,
-  ): { readonly edit: LargeEdit; readonly report: MergeReport } {
+    own: Uint8Array,
+  ): Merged {
     const { copy, made, edited, report } = merge(target, format, file, choices)
-    return { edit: { ...edited, ...copy.changedBy(made) }, report }
+    const undeclared = undeclaredIn(bufferOn(own), format, new Ontology(target), file)
+    return { edit: { ...edited, ...copy.changedBy(made) }, report, undeclared }
   },
 
   /** The merged ontology as a text of its own; the target stays as it is. `own` is its text, when that has the same format. */
@@ -56,13 +68,31 @@ export const threadTasks = {
     own: Uint8Array | undefined,
   ): { readonly text: Uint8Array; readonly report: MergeReport } {
     const { copy, report } = merge(target, format, file, choices)
-    return { text: writeMerged(copy.ontology, format, own && bufferOn(own)), report }
+    const { ontology } = copy
+    if (!own)
+      return { text: completeText(Buffer.from(ontologyBytes(ontology, format)), format, ontology), report }
+    const text = bringUpToDate(bufferOn(own), format, ontology)
+    if (!text) return { text: layOut(bufferOn(own), format, ontology).text, report }
+    const undeclared = undeclaredIn(text, format, ontology, file).map(each => ontology.table.intern(each))
+    const declaring = undeclared.length > 0 ? patchText(text, format, ontology, undeclared) : []
+    return { text: (declaring ?? []).reduce(applyEdits, text), report }
   },
 }
 
-function writeMerged(ontology: Ontology, format: OntologyFormat, own: Buffer | undefined): Uint8Array {
-  if (!own) return completeText(Buffer.from(ontologyBytes(ontology, format)), format, ontology)
-  return bringUpToDate(own, format, ontology) ?? layOut(own, format, ontology).text
+/** What the merged file declares, and a text only uses: then other programs take relations for annotations. */
+function undeclaredIn(
+  text: Buffer,
+  format: OntologyFormat,
+  ontology: Ontology,
+  { path }: MergedFile,
+): readonly AxiomOf<"Declaration">[] {
+  const said = parseStated(text, format).ontology
+  const isMissing = (axiom: AxiomOf<"Declaration">) =>
+    !isBuiltIn(axiom, format) && ontology.has(axiom) && said.variants(axiom).length === 0
+  const missing = [...ontology.axioms("Declaration")].filter(isMissing)
+  if (missing.length === 0) return []
+  const declared = parseStated(readFileSync(path)).ontology
+  return missing.filter(axiom => declared.has(axiom))
 }
 
 function merge(target: PackedOntology, format: OntologyFormat, file: MergedFile, choices: MergeChoices) {

@@ -48,6 +48,25 @@ test("a file is merged into the open ontology in one step, which undo takes back
   expect(await readdir(join(server.dataFolder, "incoming"))).toEqual([])
 })
 
+test("what the merged file declares is declared in the text, though that has used it before", async () => {
+  const server = await testServer()
+  const using = `${food}<http://x> a owl:Ontology .
+:Ale a owl:Class ; rdfs:subClassOf [ a owl:Restriction ; owl:onProperty :from ; owl:someValuesFrom :Malt ] .\n`
+  const declaring = `${food}:from a owl:ObjectProperty . :mine a owl:NamedIndividual ; :from :sack .`
+  const { id, fileIds } = await server.project("Food", { "food.ttl": using })
+  const pid = `${id}--${fileIds[0]}`
+  const execute = (query: string) =>
+    server.ask("POST", `/api/projects/${pid}/merge/execute${query}`, form({}, declaring))
+  const written = (await execute("?outputFileName=new.ttl")).body.targetProjectId
+  await execute("")
+  for (const text of [await textOf(server, written), await textOf(server, pid)]) {
+    expect(text).toContain(":from a owl:ObjectProperty .")
+    expect(text).not.toContain(":Malt a owl:Class")
+  }
+  await server.ask("POST", `/api/ontology/${pid}/undo`, {})
+  expect(await textOf(server, pid)).toBe(using)
+})
+
 test("undoing a merge leaves the terms of an OBO file their ids", async () => {
   const server = await testServer()
   const terms =

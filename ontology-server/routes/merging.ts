@@ -7,6 +7,7 @@ import { receiveForm } from "../http/receiveForm.ts"
 import { sendText } from "../http/startFile.ts"
 import { Analysed } from "../merging/Analysed.ts"
 import { analyzeFile } from "../merging/analyzeFile.ts"
+import { declareInText } from "../merging/declareInText.ts"
 import { defaultSuffix, type MergeChoices } from "../merging/mergeChanges.ts"
 import type { MergedFile, MergeReport, threadTasks } from "../merging/mergeThread.ts"
 import { formats, type OntologyFormat } from "../owl/formats.ts"
@@ -18,6 +19,7 @@ import { refuseWithoutRoom } from "../projects/storedBytes.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
+import { EditedText } from "../texts/EditedText.ts"
 import { findCopy } from "./findCopy.ts"
 import { whenOpen } from "./whenOpen.ts"
 
@@ -111,19 +113,25 @@ export function mergeRoutes(router: Router, services: Services): void {
       const project = projects.projectOf(ontologyId)
       if (project) await refuseWithoutRoom(services, services.web?.storageLimit, project.record, file)
       const hadEdits = open.shared.unsavedCount > 0
-      let report: MergeReport | undefined
-      const change = await open.commitLarge(
+      let merged: ReturnType<typeof threadTasks.merge> | undefined
+      const made = await open.commitLarge(
         async (packed, format) => {
-          const merged = await inThread("merge", packed, format, file, choices)
+          const own = await EditedText.of((await open.shared.storedText()).text).copy()
+          merged = await inThread("merge", packed, format, file, choices, own)
           if (targetVersion) analysed.refuseOverwriting(open, targetVersion, merged.edit.ontology)
-          report = merged.report
           return merged.edit
         },
         { user, label: `Merge ${file.name}`, source: "Merge" },
       )
+      const { report, undeclared } = merged!
+      // The text of a draft is made anew each time.
+      const change =
+        undeclared.length === 0 || open.isDraft
+          ? made
+          : await open.withText(() => declareInText(open.shared, undeclared, user, made))
       // Nobody has another file of the desktop open, so nobody would save it.
       if (desktopMode && isOther && !hadEdits) await open.shared.save()
-      return { ...answer(report!, ontologyId), change }
+      return { ...answer(report, ontologyId), change }
     })
   })
 
