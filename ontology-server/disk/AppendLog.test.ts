@@ -74,6 +74,17 @@ test("what was written but refused is not there at the next start", async () => 
   expect(await heads()).toEqual([{ n: 1 }])
 })
 
+test("a kill leaves all entries that belong together, or none", async () => {
+  const { log } = await AppendLog.open<object, object>(path)
+  await log.append({ n: 1 }, undefined, unexpected)
+  await Promise.all([{ n: 2, more: 1 }, { n: 3 }].map(head => log.append(head, undefined, unexpected)))
+  expect(await heads()).toHaveLength(3)
+  await truncate(path, (await stat(path)).size - 3)
+  const { log: next } = await AppendLog.open<object, object>(path)
+  await next.append({ n: 4 }, undefined, unexpected)
+  expect(await heads()).toEqual([{ n: 1 }, { n: 4 }])
+})
+
 test("when the disk refuses, takes the changes back newest first and rejects them", async () => {
   const { log } = await AppendLog.open<object, object>(join(folder, "missing", "changes.log"))
   const reverted: number[] = []

@@ -39,6 +39,12 @@ interface OpenedLog<Head extends object, Body extends object, Known> {
   readonly packed?: PackedLines<Known> | undefined
 }
 
+/** What heads say of entries that count all or not at all. */
+export interface Together {
+  /** So many of the next ones belong to this one. */
+  readonly more?: number
+}
+
 interface EncodedEntry {
   readonly head: Buffer
   readonly body: Uint8Array
@@ -329,13 +335,24 @@ export async function findBodies<Head>(
 
 async function readEntries<Head>(file: LogFile, from: number) {
   const entries: LogEntry<Head>[] = []
+  const starts: number[] = []
   const damagedAt: number[] = []
   let end = from
   for await (const { head, isWhole, body } of readLines(file, from)) {
     // A damaged line is skipped, so that it cannot take the changes behind it away. Packed ones may be lost with what tells of them.
-    if (isWhole && !isAboutPacked(head)) entries.push({ head: readLogged(head), body })
-    else damagedAt.push(body.offset)
+    if (isWhole && !isAboutPacked(head)) {
+      starts.push(end)
+      entries.push({ head: readLogged(head), body })
+    } else damagedAt.push(body.offset)
     end = endOf(body)
+  }
+  // A kill can leave some of the lines that only count together.
+  const half = entries.findIndex(
+    ({ head }, place) => place + ((head as Together).more ?? 0) >= entries.length,
+  )
+  if (half >= 0) {
+    entries.splice(half)
+    end = starts[half]!
   }
   return { entries, damagedAt, end }
 }

@@ -40,8 +40,8 @@ export const annotationRules = {
       const old =
         findAnnotation(open, op, op.oldValue) ??
         // The tags that were sent may be new ones. The same text in another language is another annotation.
-        findAnnotation(open, { ...op, language: "", datatype: xsd("string") }, op.oldValue) ??
-        refuseStale()
+        findAnnotation(open, { ...op, language: "", datatype: xsd("string") }, op.oldValue)
+      if (!old) return findAnnotation(open, op, op.value) ? nothing : refuseStale()
       const value =
         keepsTags && typeof old.value !== "string"
           ? { ...old.value, value: op.value }

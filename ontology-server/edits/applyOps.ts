@@ -1,5 +1,6 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { Edit, RecordedOperation } from "../changes/ChangeSet.ts"
+import { isNothing } from "../changes/makeChanges.ts"
 import { circleIn, standsBelow } from "../changes/obstacleTo.ts"
 import { localName } from "../indexes/EntityIndex.ts"
 import { type Axiom, type AxiomChanges, type Iri, isOwlAxiom, type OwlAxiom } from "../owl/axioms.ts"
@@ -153,6 +154,10 @@ export function* editsOf(open: NamedOntology, ops: readonly EditOp[]): Generator
     ]
     unsaid = []
     if (op === replaced && old.length === 0) {
+      // Somebody else has put the same there.
+      const isReplaced = (other: EditOp) =>
+        isEditType(other.type) && isNothing(editRules[other.type].changes(open, other))
+      if (!isOnlyShown(open, op) && ops.slice(ops.indexOf(op) + 1).every(isReplaced)) return
       if (!isOnlyShown(open, op)) refuseStale()
       unsaid = operations
     }

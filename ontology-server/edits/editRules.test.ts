@@ -968,14 +968,20 @@ test.each<[before: string, after: string, ops: Record<string, string>[]]>([
     axiom.startsWith("Declaration") ? axiom : axiom.replace("(", `(${why} `)
   await openText(`${alphabet} ${annotated(before)})`)
   const all = axioms(open.ontology)
+  const former = new Set([...open.ontology.axioms()].map(axiom => JSON.stringify(axiom)))
   await edit(...ops)
   expect(changesSince(all).toSorted()).toEqual([
     ...after.split("\n").map(axiom => `+ ${annotated(axiom)}`),
     `- ${annotated(before)}`,
   ])
-  // Whoever still sees what was there before hears of it, and adds nothing beside it.
-  if (!/^(Declaration|AnnotationAssertion)/.test(after))
-    await expect(edit(...ops)).rejects.toThrow("meanwhile")
+  if (/^(Declaration|AnnotationAssertion)/.test(after)) return
+  // Whoever still sees what was there before may say the same, but puts nothing else beside what others do.
+  const now = axioms(open.ontology)
+  await edit(...ops)
+  expect(changesSince(now)).toEqual([])
+  const removed = [...open.ontology.axioms()].filter(axiom => !former.has(JSON.stringify(axiom)))
+  await open.commit({ added: [], removed }, { user: desktopUser, label: "Delete", operations: [] })
+  await expect(edit(...ops)).rejects.toThrow("meanwhile")
 })
 
 test("who edits an annotation that others have changed meanwhile hears of it, and can replace that", async () => {

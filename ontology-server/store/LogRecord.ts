@@ -1,5 +1,6 @@
 import type { ChangeSet } from "../changes/ChangeSet.ts"
 import type { StepTime } from "../changes/stepTime.ts"
+import type { Together } from "../disk/AppendLog.ts"
 import type { SavedText, TypedText } from "./StoredText.ts"
 
 /** A line of an ontology's change log. Changes, undos and redos carry the axioms that each part added and removed. */
@@ -17,7 +18,8 @@ export type LogRecord =
       readonly opId?: string
       /** What whoever took back a pull request said about it. */
       readonly reason?: string
-    } & StepTime)
+    } & StepTime &
+      Together)
   /** A request that was refused: the same request gets the same answer again. */
   | {
       readonly type: "refused"

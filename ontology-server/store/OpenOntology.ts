@@ -429,7 +429,10 @@ export abstract class OpenOntology extends NamedOntology {
       back.push(this.history.follow({ ...record, time: nextStepTime() }, []))
     }
     for (const restore of back.reverse()) restore()
-    return planned
+    return planned.map(({ record, step }, place) => {
+      const more = planned.length - 1 - place
+      return { step, record: more > 0 ? { ...record, more } : record }
+    })
   }
 
   async #makeAll(planned: readonly PlannedStep[]): Promise<readonly AppliedChange[] | string> {
@@ -443,7 +446,7 @@ export abstract class OpenOntology extends NamedOntology {
       for (const { made } of attempts.toReversed()) this.takeBack(made)
       return attempt.skipped[0].reason
     }
-    // In one turn, so that they also reach the disk together or not at all.
+    // In one turn, so that they stand together in the log.
     return Promise.all(
       attempts.map(({ made }, index) =>
         this.#store(planned[index]!.record, made, this.differenceSince(topLevelMark, made), () =>

@@ -1,6 +1,7 @@
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type { UndoStep as ServerStep, UndoRedoState, UndoRefusal } from "../../../protocol/routes/undo.ts"
 import { ApiError, apiClient, unwrapData } from "../../core/apiClient.ts"
+import { sessionStore } from "../../core/browserStorage.ts"
 import { publishCommittedChange } from "../../core/committedChanges.ts"
 import { newOperationId, resolveUserIdentity } from "../../core/hostEnvironment.ts"
 import type { OntologyCopy } from "../../core/ontologyCopy.ts"
@@ -53,17 +54,25 @@ function readServerTime(serverTime: string | undefined): void {
   if (pageStart === undefined && !Number.isNaN(now)) pageStart = now - performance.now()
 }
 
-/** By project what the user has left out because it cannot be undone: their other steps come first. */
-const leftOut = new Map<string, readonly string[]>()
+/** Nobody leaves out more of them. */
+const mostLeftOut = 50
+
+const leftOutKey = (projectId: string) => `undo.leftOut.${projectId}`
+
+/** What the user has left out because it cannot be undone: their other steps come first, also when the page is opened anew. */
+function leftOutOf(projectId: string): readonly string[] {
+  return sessionStore.get(leftOutKey(projectId))?.split(",") ?? []
+}
 
 function withoutThose({ projectId }: OntologyCopy): { readonly leftOut?: string } {
-  const ids = leftOut.get(projectId)
-  return ids ? { leftOut: ids.join() } : {}
+  const ids = leftOutOf(projectId)
+  return ids.length > 0 ? { leftOut: ids.join() } : {}
 }
 
 export const UndoQueueClient = {
   leaveOut({ projectId }: OntologyCopy, { changeId }: Pick<UndoStep, "changeId">): void {
-    leftOut.set(projectId, [...(leftOut.get(projectId) ?? []), changeId])
+    const ids = [...leftOutOf(projectId), changeId].slice(-mostLeftOut)
+    sessionStore.set(leftOutKey(projectId), ids.join())
   },
 
   async fetchQueue(copy: OntologyCopy, count: number): Promise<UndoQueue> {
