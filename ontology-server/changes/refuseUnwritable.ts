@@ -53,7 +53,7 @@ const saying: ReadonlySet<unknown> = new Set<AxiomType>([
 ])
 
 /** Properties by which something is said, and not those of which something is said. */
-function* predicatesIn(part: unknown): Generator<Iri> {
+export function* predicatesIn(part: unknown): Generator<Iri> {
   if (typeof part !== "object" || part === null) return
   const says = !("type" in part) || saying.has(part.type)
   if (says && "property" in part && typeof part.property === "string") yield part.property

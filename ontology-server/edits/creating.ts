@@ -52,7 +52,7 @@ function create(
   return {
     title,
     changes: (open, op) => {
-      const entity = newIri(open, op.iri)
+      const entity = newIri(open, op.iri, kind)
       const added: Axiom[] = [{ type: "Declaration", kind, entity }]
       if (op.label !== "" && !isFullIri(op.label))
         added.push({

@@ -688,15 +688,17 @@ const refusals: [op: Record<string, string> & { type: EditType }, kind: RefusalK
   [{ type: "createClass", iri: "other:Soup" }, "invalid", "The prefix “other:” is not declared."],
   [{ type: "createClass", iri: ":lunch" }, "conflict", "“lunch” is an individual."],
   [{ type: "createClass", iri: ":Pizza" }, "conflict", "An entity with this IRI already exists."],
+  [{ type: "createClass", iri: "http://x.org/a b" }, "invalid", "An IRI cannot hold blanks."],
+  [{ type: "createClass", iri: "http://x.org/a|b" }, "invalid", "An IRI cannot hold “|”."],
   [
-    { type: "createClass", iri: "http://x.org/a b" },
+    { type: "createClass", iri: "http://x.org/50%" },
     "invalid",
-    "An IRI holds no blanks, quotes or angle brackets.",
+    "In an IRI two hexadecimal digits follow each “%”. Write “%25” for the sign itself.",
   ],
   [
-    { type: "createClass", iri: 'Say "cheese"' },
+    { type: "createClass", iri: "http://x.org/a#b#c" },
     "invalid",
-    "An IRI holds no blanks, quotes or angle brackets.",
+    "An IRI holds only one “#”. Write “%23” for another one.",
   ],
   [
     { type: "createClass", iri: owl("Pizza") },

@@ -1,9 +1,10 @@
-import { nameToIriLocalPart } from "../../protocol/ontologyNames.ts"
+import { nameToIriLocalPart, ownNamespace } from "../../protocol/ontologyNames.ts"
+import type { NewIri } from "../../protocol/routes/edits.ts"
 import { readClassExpression, readTyped } from "../entities/readClassExpression.ts"
 import { namespaceOfIri } from "../indexes/EntityIndex.ts"
 import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { ClassExpression, DataRange, EntityKind, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
-import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
+import { faultInIri, isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { entityKinds } from "../owl/Ontology.ts"
 import { calledByKind } from "../owl/readExpression.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
@@ -82,18 +83,46 @@ export function readIriList(open: NamedOntology, text: string, kinds: readonly E
   return [...new Set(iris)]
 }
 
-/** The IRI of an entity that is to be created, `wanted` being its kind. A plain name gets the ontology's namespace. */
+/**
+ * The IRI of an entity that is to be created, `wanted` being its kind. A plain name gets the ontology's namespace, and a
+ * number where something with another name is called so.
+ */
 export function newIri(open: NamedOntology, text: string, wanted?: EntityKind): Iri {
-  const iri = scheme.test(text)
-    ? text
-    : (prefixedIri(open, text) ?? namespaceOf(open) + nameToIriLocalPart(text))
-  if (!isAbsoluteIri(iri)) throw new Refusal("invalid", "An IRI holds no blanks, quotes or angle brackets.")
+  const typed = scheme.test(text) ? text : prefixedIri(open, text)
+  const kind = wanted?.replace("Named", "")
+  const iri = typed ?? iriForName(open, namespaceOf(open) + nameToIriLocalPart(text, kind), text).iri
   if (isStandardIri(iri)) throw new Refusal("invalid", "Entities of the standard vocabulary exist already.")
   const known = open.names.kindsOf(iri)
   if (wanted && known[0] && !known.includes(wanted))
     throw new Refusal("conflict", `“${open.names.label(iri)}” is ${calledByKind[known[0]]}.`)
   if (known.length > 0) throw new Refusal("conflict", "An entity with this IRI already exists.")
+  refuseUnfitIri(iri, ownIri(open))
   return iri
+}
+
+/** Refuses a new IRI that not every program reads, unless the one from which it begins is like that too. */
+export function refuseUnfitIri(iri: Iri, former = ""): void {
+  const fault = faultInIri(iri)
+  if (fault !== undefined && (fault !== faultInIri(former) || !isAbsoluteIri(iri)))
+    throw new Refusal("invalid", fault)
+}
+
+/**
+ * The IRI of a new entity that gets `wanted` from its name. Names that differ in signs only become the same: then a number
+ * follows. Who has the same name keeps it, also under an IRI that holds all of its signs.
+ */
+export function iriForName(open: NamedOntology, wanted: Iri, name: string): NewIri {
+  const { names } = open
+  const namespace = namespaceOfIri(wanted)
+  const plain = (iri: Iri) => nameToIriLocalPart(iri.slice(namespace.length).replaceAll("_", " "))
+  const isKnown = (iri: Iri) => names.kindsOf(iri).length > 0
+  const namesake = names.labelled(name).find(iri => iri.startsWith(namespace) && plain(iri) === plain(wanted))
+  let iri = namesake ?? wanted
+  for (let number = 2; isKnown(iri) || iri === ownIri(open); number++) {
+    if (isKnown(iri) && names.isCalled(iri, name)) return { iri, isTaken: true }
+    iri = `${wanted}_${number}`
+  }
+  return { iri, isTaken: false }
 }
 
 function prefixedIri(open: NamedOntology, text: string): Iri | undefined {
@@ -105,14 +134,13 @@ function prefixedIri(open: NamedOntology, text: string): Iri | undefined {
 }
 
 function namespaceOf(open: NamedOntology): string {
-  const [header] = OntologyHeader.of(open).statements("OntologyIri")
-  if (header) return ownNamespace(header.iri)
+  const iri = ownIri(open)
+  if (iri !== undefined) return ownNamespace(iri)
   for (const kind of entityKinds)
     for (const iri of open.ontology.entities(kind)) if (!isStandardIri(iri)) return namespaceOfIri(iri)
   throw new Refusal("invalid", "Type a full IRI, or give the ontology an IRI first.")
 }
 
-/** Where new entities of an ontology with this IRI have their names. */
-export function ownNamespace(ontologyIri: Iri): string {
-  return /[#/]$/.test(ontologyIri) ? ontologyIri : `${ontologyIri}#`
+function ownIri(open: NamedOntology): Iri | undefined {
+  return OntologyHeader.of(open).statements("OntologyIri")[0]?.iri
 }

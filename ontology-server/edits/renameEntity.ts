@@ -1,7 +1,6 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { ChangeNote, Edit } from "../changes/ChangeSet.ts"
 import type { AxiomChanges, Iri } from "../owl/axioms.ts"
-import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { withNewNodeNames } from "../owl/nodeNames.ts"
 import { replaceIri } from "../owl/replaceIri.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
@@ -12,6 +11,7 @@ import type { OpenOntology } from "../store/OpenOntology.ts"
 import { relabel } from "./annotating.ts"
 import { commitLarge, isUsedOften } from "./commitLarge.ts"
 import { headerTypes } from "./deleting.ts"
+import { refuseUnfitIri } from "./naming.ts"
 
 /**
  * Puts a new IRI in place of an entity's old one, wherever the ontology names it, and gives it a new label with the same
@@ -63,8 +63,7 @@ export function* renaming(open: NamedOntology, { oldIri, iri, newLabel }: Renami
 
 /** Refuses a rename that would merge two entities, or leave something behind. */
 export function checkRename(open: NamedOntology, oldIri: Iri, iri: Iri): void {
-  if (!isAbsoluteIri(iri))
-    throw new Refusal("invalid", "The new IRI must be a full one, without blanks or quotes.")
+  refuseUnfitIri(iri, oldIri)
   if (isStandardIri(oldIri) || isStandardIri(iri))
     throw new Refusal("invalid", "Entities of the standard vocabulary cannot be renamed.")
   const importing = open.imports.find(({ ontology }) => ontology.kindsOf(oldIri).length > 0)

@@ -58,6 +58,13 @@ export class EntityNames implements NameSource {
     return this.statedLabel(iri) ?? localName(iri)
   }
 
+  /** Whether one of its labels, else its local name, is this but for capitals and blanks. */
+  isCalled(iri: Iri, name: string): boolean {
+    const key = (text: string) => searchKey(text).replace(/[\s_]/g, "")
+    const labels = this.#indexes.flatMap(index => index.labelsOf(iri))
+    return [this.label(iri), ...labels].some(label => key(label) === key(name))
+  }
+
   /** Undefined for what has none. */
   statedLabel(iri: Iri): string | undefined {
     for (const index of this.#indexes) {

@@ -4,7 +4,7 @@ import type { Edited } from "../../protocol/routes/answers.ts"
 import { textAfterRenames } from "../edits/afterRenames.ts"
 import { applyOps } from "../edits/applyOps.ts"
 import { type EditOp, readOp } from "../edits/EditRule.ts"
-import { newIri, readClass } from "../edits/naming.ts"
+import { iriForName, newIri, readClass } from "../edits/naming.ts"
 import { relate as relateClass } from "../edits/relatingClasses.ts"
 import { readRelation, relate, retractRelation } from "../edits/relatingProperties.ts"
 import { renameEntity } from "../edits/renameEntity.ts"
@@ -17,6 +17,7 @@ import { entityWords } from "../entities/writeWithNames.ts"
 import { Fields } from "../http/Fields.ts"
 import type { RequestContext, Router } from "../http/Router.ts"
 import { entityKinds } from "../owl/Ontology.ts"
+import { adviceOnProperty } from "../owl/rdf/rdfXmlWords.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
@@ -125,6 +126,22 @@ export function editRoutes(router: Router, services: Services): void {
     { reads: true },
   )
 
+  router.on(
+    "POST /api/ontology/{pid}/new-iri",
+    async ({ params, body }) => {
+      const open = await whenOpen(services, params.pid)
+      const iri = body.text("iri")
+      const name = body.text("name", "")
+      const found =
+        name === "" ? { iri, isTaken: open.names.kindsOf(iri).length > 0 } : iriForName(open, iri, name)
+      return {
+        ...found,
+        advice: /Property$/.test(body.text("type")) ? adviceOnProperty(found.iri) : undefined,
+      }
+    },
+    { reads: true },
+  )
+
   router.on("POST /api/ontology/{pid}/expression/add-class-axiom", async ({ params, body, user }) => {
     const open = await whenOpen(services, params.pid)
     const iri = body.text("classIri")
@@ -178,7 +195,7 @@ export function editRoutes(router: Router, services: Services): void {
     const open = await whenOpen(services, params.pid)
     const name = body.text("className").trim()
     const iri = newIri(open, body.text("iri", name))
-    const label = body.text("label", /\s/.test(name) ? name : "")
+    const label = body.text("label", name)
     const ops = [
       { type: "createClass", iri, label },
       { type: "addEquivalentClass", iri, target: body.text("expression") },

@@ -1,10 +1,14 @@
 import { randomUUID } from "node:crypto"
+import { predicatesIn } from "../changes/refuseUnwritable.ts"
 import type { Fields } from "../http/Fields.ts"
 import { FilesToFetch } from "../http/FilesToFetch.ts"
 import type { Router } from "../http/Router.ts"
 import { sendText } from "../http/startFile.ts"
+import type { Iri } from "../owl/axioms.ts"
 import { formats, isOntologyFormat, type OntologyFormat } from "../owl/formats.ts"
 import { lostStatements } from "../owl/lostStatements.ts"
+import { entityKinds, type Ontology } from "../owl/Ontology.ts"
+import { isHardToRead, writableName } from "../owl/rdf/rdfXmlWords.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
@@ -108,7 +112,13 @@ export function exportRoutes(router: Router, services: Services): void {
 
   router.on("GET /api/ontology/{pid}/rules/export-check", async ({ params, query }) => {
     const format = formatIn(query)
-    const { ontology } = await whenOpen(services, params.pid)
+    const { ontology, names } = await whenOpen(services, params.pid)
+    const [property] = format === "rdfxml" ? hardToRead(ontology) : []
+    if (property !== undefined)
+      return {
+        title: "Not for every program",
+        warning: `Some programs cannot read a file with values of the property “${names.label(property)}”. Give it an IRI that ends in a word of Latin letters, such as “${writableName(property)}”, by “Edit IRI and Label”.`,
+      }
     const count = await lostStatements(ontology, format)
     if (count === 0) return {}
     const things = `${count === 1 ? "one" : count} statement${count === 1 ? "" : "s"}`
@@ -117,6 +127,18 @@ export function exportRoutes(router: Router, services: Services): void {
       hasRules: ontology.count("Rule") > 0,
     }
   })
+}
+
+/** The properties by which something is said, though not every program can read them in RDF/XML. */
+function hardToRead(ontology: Ontology): Iri[] {
+  return entityKinds
+    .filter(kind => kind.endsWith("Property"))
+    .flatMap(kind => [...ontology.entities(kind)])
+    .filter(
+      property =>
+        isHardToRead(property) &&
+        [...predicatesIn(ontology.naming(property))].some(used => used === property),
+    )
 }
 
 /** In the file's own format with the comments, order and layout that were typed. */

@@ -1,10 +1,9 @@
-import { canNameOntology } from "../../protocol/ontologyNames.ts"
+import { canNameOntology, ownNamespace } from "../../protocol/ontologyNames.ts"
 import type { AxiomTypeCount } from "../../protocol/routes/header.ts"
-import { ownNamespace } from "../edits/naming.ts"
+import { refuseUnfitIri } from "../edits/naming.ts"
 import type { Router } from "../http/Router.ts"
 import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { Axiom, AxiomOf, AxiomType, Iri } from "../owl/axioms.ts"
-import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { entityKinds } from "../owl/Ontology.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
@@ -118,7 +117,8 @@ function unusedPrefixes(open: OpenOntology, namespace: string): AxiomOf<"Prefix"
 
 function ontologyName(text: string, what: string, former: Iri | undefined): Iri {
   const iri = text.trim()
-  if (!canNameOntology(iri, former) || !isAbsoluteIri(iri))
+  if (!canNameOntology(iri, former))
     throw new Refusal("invalid", `${what} must be an absolute http or https address.`)
+  refuseUnfitIri(iri, former)
   return iri
 }

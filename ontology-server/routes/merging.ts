@@ -1,4 +1,5 @@
 import { largestFile } from "../../protocol/ontologyFiles.ts"
+import { isValidLocalName } from "../../protocol/ontologyNames.ts"
 import type { ConflictAction, ConflictResolutions, MergeStrategy } from "../../protocol/routes/merging.ts"
 import { Fields, speakOfDraft } from "../http/Fields.ts"
 import { FilesToFetch } from "../http/FilesToFetch.ts"
@@ -191,7 +192,7 @@ function readResolutions(text: string): ConflictResolutions {
 /** It becomes the end of IRIs. */
 function suffixIn(sent: Fields): string {
   const suffix = sent.text("renameSuffix", defaultSuffix).trim()
-  if (/[\s<>"{}|\\^`]/.test(suffix))
-    throw new Refusal("invalid", "The suffix for copies cannot contain blanks, quotes or brackets.")
+  if (suffix !== "" && !isValidLocalName(suffix))
+    throw new Refusal("invalid", "The suffix for copies can hold letters, digits, “_”, “-” and “.” only.")
   return suffix || defaultSuffix
 }

@@ -18,6 +18,11 @@ export interface EditRoutes {
   }
   /** What the name of one entity can become, and which entity it is already. */
   "POST /api/ontology/{pid}/expression/name": { body: { name: string; type: EntityWord }; answer: ReadName }
+  /** The IRI that a new entity gets: `iri` follows from the name, or was typed where there is no name. */
+  "POST /api/ontology/{pid}/new-iri": {
+    body: { iri: string; name?: string | undefined; type: EntityWord }
+    answer: NewIri
+  }
   "POST /api/ontology/{pid}/expression/add-class-axiom": {
     body: { classIri: string; axiomType: ClassAxiomKind; expression: string }
     answer: Edited
@@ -80,6 +85,15 @@ export interface ReadName {
   readonly isShared?: true
   /** Something of another kind has this name and the IRI that a new entity would get. */
   readonly otherType?: EntityWord
+}
+
+export interface NewIri {
+  /** With a number where something else has the one that was asked for. */
+  readonly iri: string
+  /** By an entity of the same name, or by any where the IRI was typed. */
+  readonly isTaken: boolean
+  /** What its user has to know of files with such a name. */
+  readonly advice?: string | undefined
 }
 
 export type ExpressionParseResult =

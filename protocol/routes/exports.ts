@@ -6,9 +6,9 @@ export interface ExportRoutes {
   }
   "GET /api/ontology/export-async/download/{jobId}": { answer: Blob }
   "GET /api/ontology/export/{pid}": { query: { format?: string }; answer: Blob }
-  /** A warning when the format loses rules. */
+  /** A warning when the format loses rules or other statements, or when not every program reads it. */
   "GET /api/ontology/{pid}/rules/export-check": {
     query: { format?: string }
-    answer: { warning?: string; hasRules?: boolean }
+    answer: { title?: string; warning?: string; hasRules?: boolean }
   }
 }

@@ -11,6 +11,8 @@ export interface EntityCreationPreferences {
     | "custom"
   /** With the placeholders {namespace} and {entity}. */
   readonly customPattern: string
+  /** The ontology that was open when the pattern was chosen: without {namespace} it holds only there. */
+  readonly patternOntology: string
   readonly enableAnnotations: boolean
   readonly defaultAnnotations: {
     readonly label: boolean
@@ -29,6 +31,7 @@ export const defaultEntityCreationPreferences: EntityCreationPreferences = {
   autoGenerateIRI: true,
   iriGenerationPattern: "namespace_hash_entity",
   customPattern: "{namespace}#{entity}",
+  patternOntology: "",
   enableAnnotations: true,
   defaultAnnotations: { label: true, comment: false, seeAlso: false, isDefinedBy: false },
   confirmBeforeDelete: true,
@@ -40,7 +43,7 @@ export const defaultEntityCreationPreferences: EntityCreationPreferences = {
 
 /** What follows from the preferences for the screen; `saved` is null as long as the user has never saved any. */
 export function creationHabits(saved: EntityCreationPreferences | null) {
-  const { label, comment, seeAlso, isDefinedBy } = saved?.defaultAnnotations ?? {}
+  const { comment, seeAlso, isDefinedBy } = saved?.defaultAnnotations ?? {}
   const isAnnotated = saved?.enableAnnotations ?? false
   return {
     selectsNew: (saved ?? defaultEntityCreationPreferences).selectAfterCreation,
@@ -48,8 +51,6 @@ export function creationHabits(saved: EntityCreationPreferences | null) {
     showsParent: saved?.showParentInDialog ?? true,
     asksBeforeDeleting: saved?.confirmBeforeDelete ?? true,
     dragsClasses: saved?.enableDragDrop ?? true,
-    /** Also where the IRI says the name already. */
-    labelsAlways: isAnnotated && label === true,
     /** What the dialog for a new entity asks for. */
     askedAnnotations: [
       ...(isAnnotated && comment ? (["comment"] as const) : []),

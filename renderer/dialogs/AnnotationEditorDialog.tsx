@@ -34,8 +34,6 @@ interface AnnotationEditorDialogProps extends AnnotationPropertySource {
     /** A literal, also where the datatype is the one that stands for IRIs. */
     isText: boolean,
   ) => void | Promise<void>
-  /** With it an annotation can also point to what `entities` lack: a tree has loaded only some of its classes. */
-  readonly copy?: OntologyCopy | undefined
   /** What an annotation can point to. */
   readonly entities?: {
     readonly classes: readonly NamedEntity[]
@@ -127,6 +125,7 @@ function OpenDialog({
       <div className="flex min-h-0 flex-1 border-y border-line max-md:flex-col max-md:overflow-y-auto">
         <AnnotationPropertyColumn
           {...propertySource}
+          copy={copy}
           selectedIri={property}
           onSelect={setProperty}
           onChosen={() => valuePanel.current?.querySelector<HTMLElement>("textarea, input")?.focus()}

@@ -1,5 +1,6 @@
 import { Pencil, Plus, RefreshCw, Trash2 } from "lucide-react"
 import { useMemo, useState } from "react"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { bestMatch } from "../hierarchy/hierarchyFilter.ts"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
 import { classNames } from "../ui/classNames.ts"
@@ -10,6 +11,8 @@ import { annotationPropertyChoice, type NamedEntity } from "./annotationProperty
 import { NewAnnotationPropertyForm } from "./NewAnnotationPropertyForm.tsx"
 
 export interface AnnotationPropertySource {
+  /** With it an annotation can also point to what the dialog was not given: a tree has loaded only some of its classes. */
+  readonly copy?: OntologyCopy | undefined
   readonly availableProperties: readonly NamedEntity[]
   readonly onCreateProperty?: ((iri: string, label: string) => void | Promise<void>) | undefined
   readonly onRefreshProperties?: (() => unknown) | undefined
@@ -73,6 +76,7 @@ export function AnnotationPropertyColumn(props: AnnotationPropertyColumnProps) {
       </div>
       {isCreating && onCreateProperty && (
         <NewAnnotationPropertyForm
+          copy={props.copy}
           namespace={props.ontologyNamespace || defaultNamespace}
           availableProperties={availableProperties}
           onCreate={async (iri, label) => {

@@ -1,8 +1,12 @@
 import { useState } from "react"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
+import type { EntityKind } from "../ontology/entityItem.ts"
 import { Button } from "../ui/Button.tsx"
 import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
 import { IriInput } from "../ui/IriInput.tsx"
+import { Notice } from "../ui/Notice.tsx"
+import { useNewIri } from "./useNewIri.ts"
 import { useSubmission } from "./useSubmission.ts"
 
 interface ChangeIriDialogProps {
@@ -10,6 +14,8 @@ interface ChangeIriDialogProps {
   readonly onClose: () => void
   readonly currentIri: string
   readonly entityLabel?: string | undefined
+  readonly copy?: OntologyCopy | undefined
+  readonly kind: EntityKind
   readonly onSave: (newIri: string) => Promise<void>
 }
 
@@ -18,13 +24,22 @@ export function ChangeIriDialog({ isOpen, ...rest }: ChangeIriDialogProps) {
   return isOpen ? <OpenDialog key={rest.currentIri} {...rest} /> : null
 }
 
-function OpenDialog({ onClose, currentIri, entityLabel, onSave }: Omit<ChangeIriDialogProps, "isOpen">) {
+function OpenDialog({
+  onClose,
+  currentIri,
+  entityLabel,
+  copy,
+  kind,
+  onSave,
+}: Omit<ChangeIriDialogProps, "isOpen">) {
   const [typedIri, setTypedIri] = useState(currentIri)
   const [isMissing, setMissing] = useState(false)
   const { isRunning, failure, submit, forgetFailure, lateAnswer } = useSubmission(onClose)
 
+  const newIri = typedIri === currentIri ? currentIri : typedIri.normalize("NFC").trim()
+  const answer = useNewIri({ copy, kind }, newIri === currentIri ? "" : newIri)
+
   const save = () => {
-    const newIri = typedIri.trim()
     setMissing(newIri === "")
     if (newIri === currentIri) onClose()
     else if (newIri) submit(() => onSave(newIri))
@@ -62,6 +77,7 @@ function OpenDialog({ onClose, currentIri, entityLabel, onSave }: Omit<ChangeIri
           />
         )}
       </Field>
+      {answer?.advice && <Notice tone="warning">{answer.advice}</Notice>}
     </DialogFrame>
   )
 }

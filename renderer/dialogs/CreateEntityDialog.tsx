@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from "react"
 import type { EntityCreationPreferences } from "../core/entityPreferences.tsx"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
 import { missingIri, type NewAnnotations, validateNewEntityName } from "../ontology/newEntityName.ts"
@@ -12,6 +13,7 @@ import { Notice } from "../ui/Notice.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { CreateButton } from "./CreateButton.tsx"
 import { IriPreview } from "./IriPreview.tsx"
+import { useNewIri } from "./useNewIri.ts"
 import { useSubmission } from "./useSubmission.ts"
 
 /** What every dialog for a new entity is given by its opener. */
@@ -23,8 +25,8 @@ export interface CreateEntityDialogProps {
   /** The base of the new IRI. */
   readonly ontologyIri?: string | undefined
   readonly preferences?: EntityCreationPreferences
-  /** The IRIs that are known to be taken. */
-  readonly existingIris?: readonly string[]
+  /** The ontology that gets the entity, and knows which IRIs are taken. */
+  readonly copy?: OntologyCopy | undefined
   /** False leaves out where the entity goes. */
   readonly showsParent?: boolean
   /** What is asked for besides the name. */
@@ -59,7 +61,7 @@ function OpenDialog({
   onCreate,
   ontologyIri,
   preferences,
-  existingIris = [],
+  copy,
   showsParent = true,
   askedAnnotations = noAnnotations,
   kind,
@@ -69,7 +71,10 @@ function OpenDialog({
   const [name, setName] = useState("")
   const [annotations, setAnnotations] = useState<NewAnnotations>({})
   const { isRunning, failure, submit, forgetFailure, lateAnswer } = useSubmission(onClose)
-  const check = validateNewEntityName(ontologyIri, name, existingIris, preferences)
+  const naming = { copy, kind, base: ontologyIri, preferences }
+  const typed = validateNewEntityName(naming, name)
+  const answer = useNewIri(naming, typed.computedIri, typed.trimmedName)
+  const check = validateNewEntityName(naming, name, answer)
   const { type } = entityKindLooks[kind]
   /** The name is an IRI then, which is no label. */
   const isIriTyped = preferences?.autoGenerateIRI === false
@@ -122,6 +127,7 @@ function OpenDialog({
         placeholder={isIriTyped ? "(the full IRI that you type above)" : texts.previewPlaceholder}
       />
       {check.trimmedName && !check.computedIri && <Notice>{missingIri}</Notice>}
+      {answer?.advice && <Notice tone="warning">{answer.advice}</Notice>}
       {asked.map(property => (
         <Field key={property} label={`rdfs:${property}`}>
           {field => (

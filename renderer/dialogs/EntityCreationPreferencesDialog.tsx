@@ -140,7 +140,11 @@ function PatternChoice({
       <Field
         label="Custom pattern"
         hidesLabel
-        hint="Use {namespace} and {entity} as placeholders"
+        hint={
+          chosen === "custom" && !customPattern.includes("{namespace}")
+            ? "Without {namespace} it holds only in the ontology that was open when it was typed"
+            : "Use {namespace} and {entity} as placeholders"
+        }
         className="pl-5.5"
       >
         {field => (

@@ -1,35 +1,51 @@
 import { Check, X } from "lucide-react"
 import { useState } from "react"
+import { defaultEntityPreferences } from "../core/entityPreferences.tsx"
 import { expandPrefixedName } from "../core/iriNames.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
+import { checkNewIri, validateNewEntityName } from "../ontology/newEntityName.ts"
 import { Field } from "../ui/Field.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
 import { IriInput } from "../ui/IriInput.tsx"
+import { Notice } from "../ui/Notice.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
-import { annotationPropertyIri, type NamedEntity } from "./annotationPropertyChoice.ts"
+import type { NamedEntity } from "./annotationPropertyChoice.ts"
 import { EntityExists } from "./IriPreview.tsx"
+import { useNewIri } from "./useNewIri.ts"
 import { useSubmission } from "./useSubmission.ts"
 
 interface NewAnnotationPropertyFormProps {
+  readonly copy: OntologyCopy | undefined
   readonly namespace: string
   readonly availableProperties: readonly NamedEntity[]
   readonly onCreate: (iri: string, label: string) => void | Promise<void>
   readonly onClose: () => void
 }
 
+/** The namespace is whole, whatever new entities have behind theirs. */
+const behind = { ...defaultEntityPreferences, iriGenerationPattern: "namespace_entity" } as const
+
 /** Adds a missing annotation property without leaving the annotation that needs it. */
 export function NewAnnotationPropertyForm({
+  copy,
   namespace,
   availableProperties,
   onCreate,
   onClose,
 }: NewAnnotationPropertyFormProps) {
   const [label, setLabel] = useState("")
-  const [iri, setIri] = useState("")
+  /** Null until somebody wants another one than the label gives. */
+  const [typedIri, setTypedIri] = useState<string | null>(null)
   const { isRunning, failure, submit, forgetFailure } = useSubmission(onClose)
-  const newIri = expandPrefixedName(iri.trim())
-  const isTaken = availableProperties.some(({ id }) => id === newIri)
-  const canCreate = label.trim() !== "" && newIri !== "" && !isTaken
+  const naming = { copy, kind: "AnnotationProperties", base: namespace, preferences: behind } as const
+  const named = validateNewEntityName(naming, label)
+  const wanted = typedIri === null ? named.computedIri : expandPrefixedName(typedIri.trim())
+  const name = typedIri === null ? named.trimmedName : wanted
+  const answer = useNewIri(naming, wanted, name)
+  const iri = answer?.iri ?? wanted
+  const isTaken = answer?.isTaken ?? availableProperties.some(({ id }) => id === iri)
+  const canCreate = named.trimmedName !== "" && iri !== "" && !isTaken
 
   return (
     <form
@@ -37,7 +53,8 @@ export function NewAnnotationPropertyForm({
       className="flex flex-col gap-2 border-b border-line bg-sunken p-2"
       onSubmit={event => {
         event.preventDefault()
-        if (canCreate) submit(() => onCreate(newIri, label.trim()))
+        if (canCreate)
+          submit(async () => onCreate((await checkNewIri(naming, wanted, name)).iri, named.trimmedName))
       }}
     >
       <div className="flex items-center">
@@ -58,23 +75,24 @@ export function NewAnnotationPropertyForm({
         value={label}
         onChange={event => {
           setLabel(event.target.value)
-          setIri(annotationPropertyIri(namespace, event.target.value))
+          setTypedIri(null)
           forgetFailure()
         }}
       />
-      <Field label="IRI" error={isTaken ? <EntityExists iri={newIri} /> : failure}>
+      <Field label="IRI" error={isTaken ? <EntityExists iri={iri} /> : failure}>
         {field => (
           <IriInput
             {...field}
             placeholder="IRI"
-            value={iri}
+            value={typedIri ?? iri}
             onChange={event => {
-              setIri(event.target.value)
+              setTypedIri(event.target.value)
               forgetFailure()
             }}
           />
         )}
       </Field>
+      {answer?.advice && <Notice tone="warning">{answer.advice}</Notice>}
     </form>
   )
 }

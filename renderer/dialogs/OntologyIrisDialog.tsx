@@ -13,17 +13,26 @@ interface OntologyIrisDialogProps {
   readonly onClose: () => void
   readonly initialOntologyIri: string
   readonly initialVersionIri: string
+  /** How the IRIs of new entities begin in an ontology that is called so. */
+  readonly beginningIn: (ontologyIri: string) => string | undefined
   readonly onSave: (ontologyIri: string, versionIri: string) => Promise<void>
 }
 
 /** Names an ontology and its version. */
 export const OntologyIrisDialog = whileOpen(OpenDialog)
 
-function OpenDialog({ onClose, initialOntologyIri, initialVersionIri, onSave }: OntologyIrisDialogProps) {
+function OpenDialog({
+  onClose,
+  initialOntologyIri,
+  initialVersionIri,
+  beginningIn,
+  onSave,
+}: OntologyIrisDialogProps) {
   const [ontologyIri, setOntologyIri] = useState(initialOntologyIri)
   const [versionIri, setVersionIri] = useState(initialVersionIri)
   const { isRunning, failure, submit, lateAnswer } = useSubmission(onClose)
   const canSave = ontologyIri.trim() !== ""
+  const beginning = beginningIn(ontologyIri.trim())
   return (
     <DialogFrame
       lateAnswer={lateAnswer}
@@ -64,6 +73,12 @@ function OpenDialog({ onClose, initialOntologyIri, initialVersionIri, onSave }: 
           />
         )}
       </Field>
+      {beginning && (
+        <p className="text-sm text-muted">
+          Entities that exist keep their IRIs. Those of new ones will begin with{" "}
+          <span className="font-mono break-all">{beginning}</span>
+        </p>
+      )}
       {failure && <Notice tone="error">{failure}</Notice>}
     </DialogFrame>
   )

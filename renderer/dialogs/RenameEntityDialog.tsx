@@ -1,5 +1,9 @@
 import { useState } from "react"
-import { isValidLocalName, splitIri } from "../ontology/newEntityName.ts"
+import { isValidLocalName } from "../../protocol/ontologyNames.ts"
+import type { OntologyCopy } from "../core/ontologyCopy.ts"
+import type { EntityKind } from "../ontology/entityItem.ts"
+import { entityKindLooks } from "../ontology/entityKinds.ts"
+import { splitIri } from "../ontology/newEntityName.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
@@ -9,13 +13,15 @@ import { Notice } from "../ui/Notice.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
 import { whileOpen } from "../ui/whileOpen.tsx"
 import { EntityExists } from "./IriPreview.tsx"
+import { useNewIri } from "./useNewIri.ts"
 import { useSubmission } from "./useSubmission.ts"
 
 interface RenameEntityDialogProps {
   readonly onClose: () => void
   readonly currentIRI: string
   readonly currentLabel: string
-  readonly entityType: string
+  readonly copy?: OntologyCopy | undefined
+  readonly kind: EntityKind
   /** The IRIs that the entity must not take. */
   readonly existingIris?: readonly string[]
   /** When it returns a promise, the dialog stays until that succeeds. */
@@ -29,7 +35,8 @@ function OpenDialog({
   onClose,
   currentIRI,
   currentLabel,
-  entityType,
+  copy,
+  kind,
   existingIris = [],
   onSave,
 }: RenameEntityDialogProps) {
@@ -38,11 +45,12 @@ function OpenDialog({
   const [typedName, setTypedName] = useState(current.localName)
   const { isRunning, failure, submit, lateAnswer } = useSubmission(onClose)
 
-  const localName = typedName.trim()
+  const localName = typedName === current.localName ? typedName : typedName.normalize("NFC").trim()
   const newIri = localName === current.localName ? currentIRI : current.namespace + localName
   const isIriChanged = newIri !== currentIRI
   // Names that were given elsewhere may hold other characters; they can stay.
   const isValid = !isIriChanged || isValidLocalName(localName)
+  const answer = useNewIri({ copy, kind }, isIriChanged && isValid ? newIri : "")
   const isTaken = isIriChanged && existingIris.includes(newIri)
   const isChanged = isIriChanged || label !== currentLabel
   const canSave = label.trim() !== "" && isValid && isChanged && !isTaken
@@ -52,7 +60,7 @@ function OpenDialog({
       lateAnswer={lateAnswer}
       title={
         <span className="flex items-center gap-2">
-          Rename Entity <Badge>{entityType}</Badge>
+          Rename Entity <Badge>{entityKindLooks[kind].singular}</Badge>
         </span>
       }
       label="Rename Entity"
@@ -108,6 +116,7 @@ function OpenDialog({
       <p className={classNames("text-sm break-all", isTaken ? "text-error" : "text-faint")}>
         Preview: <span className="font-mono">{newIri}</span>
       </p>
+      {answer?.advice && <Notice tone="warning">{answer.advice}</Notice>}
       {failure && (
         <Notice tone="error" title="Rename Failed">
           {failure}

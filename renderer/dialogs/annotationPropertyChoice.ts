@@ -30,9 +30,3 @@ export function annotationPropertyChoice(
     .filter(property => matches(property, search))
     .sort((a, b) => compareAsRead(a.label, b.label))
 }
-
-/** What a label becomes behind a namespace; empty when nothing of it can stand in an IRI. */
-export function annotationPropertyIri(namespace: string, label: string): string {
-  const localName = label.replace(/[^A-Za-z0-9_-]/g, "")
-  return localName && namespace + localName
-}

@@ -15,13 +15,19 @@ test("a new entity's dialog refuses taken names and stays until the entity is th
   const onClose = vi.fn()
   const onCreate = vi.fn(async () => {})
   onCreate.mockRejectedValueOnce(new Error("The server is busy."))
+  answerRequests({
+    "POST /api/ontology/p1/new-iri": ({ body }) => {
+      const { iri, name } = body as { iri: string; name: string }
+      return name === "C#" ? { iri: `${iri}_2`, isTaken: false } : { iri, isTaken: iri === pizza }
+    },
+  })
   render(
     <CreateClassDialog
       isOpen
       type="subclass"
       parentLabel="Food"
       ontologyIri="http://x.org/p"
-      existingIris={[pizza]}
+      copy={sharedCopy("p1")}
       onCreate={onCreate}
       onClose={onClose}
     />,
@@ -29,8 +35,11 @@ test("a new entity's dialog refuses taken names and stays until the entity is th
   const name = screen.getByLabelText<HTMLInputElement>("Class Name")
   expect(document.activeElement).toBe(name)
   const create = screen.getByRole<HTMLButtonElement>("button", { name: "Create" })
+  await userEvent.keyboard("C#")
+  await screen.findByDisplayValue("http://x.org/p#C_2")
+  await userEvent.clear(name)
   await userEvent.keyboard("Pizza")
-  screen.getByText("Entity already exists:")
+  await screen.findByText("Entity already exists:")
   expect(create.disabled).toBe(true)
 
   await userEvent.keyboard(" Bianca ")
@@ -48,7 +57,7 @@ test("a label changes although the IRI holds what a new one could not", async ()
   render(
     <RenameEntityDialog
       isOpen
-      entityType="Class"
+      kind="Classes"
       currentIRI={iri}
       currentLabel="Käse"
       existingIris={[pizza]}
@@ -76,7 +85,7 @@ test("an IRI is changed by its owner, who may refuse it", async () => {
   const onSave = vi.fn(async () => {
     throw new Error("This IRI is taken.")
   })
-  render(<ChangeIriDialog isOpen currentIri={pizza} onSave={onSave} onClose={onClose} />)
+  render(<ChangeIriDialog isOpen kind="Classes" currentIri={pizza} onSave={onSave} onClose={onClose} />)
   const confirm = () => userEvent.click(screen.getByRole("button", { name: "Change IRI" }))
   await confirm()
   expect([onSave.mock.calls.length, onClose.mock.calls.length]).toEqual([0, 1])
@@ -126,6 +135,7 @@ test("an answer that does not come is told, and leaves the choice to wait or to 
 
 test.each([
   ["definition{Enter}", "definition", "http://x.org/p#definition"],
+  ["Größe{Enter}", "Größe", "http://x.org/p#Größe"],
   [
     "definition{Tab}skos:definition{Enter}",
     "skos:definition",

@@ -40,7 +40,7 @@ export function assertionEdits({ subject, entity, edits, openPicker }: Described
           dataPropertiesTree={sources.properties.dataPropertyHierarchy}
           initial={replaced && initialOf(replaced)}
           onConfirm={async result => {
-            const { assertion, created } = assertionFrom(result, sources, iri)
+            const { assertion, created } = await assertionFrom(result, sources, iri)
             const added = { ...assertion, isNegative }
             if (replaced && isSame(replaced, added)) return
             await edits.edit(() =>
@@ -70,29 +70,29 @@ function initialOf(assertion: StatedAssertion): Partial<AssertionResult> {
 }
 
 /** What the dialog says, with the entities that it names for the first time. */
-function assertionFrom(
+async function assertionFrom(
   result: AssertionResult,
   sources: PickerSources,
   individualIri: string,
-): { readonly assertion: Assertion; readonly created: readonly NewEntity[] } {
+): Promise<{ readonly assertion: Assertion; readonly created: readonly NewEntity[] }> {
   const { isObjectProperty, language, datatype } = result
   const created: NewEntity[] = []
-  const newIri = (kind: NewEntity["kind"], text: string) => {
+  const newIri = async (kind: NewEntity["kind"], text: string) => {
     const name = text.trim()
     if (!name) throw new Error("Property and value cannot be empty.")
     // The server reads these as it does in expressions, and knows the prefixes.
     if (isWrittenIri(name)) return name
     // What is new stands beside the individual.
     const namespace = individualIri.slice(0, individualIri.lastIndexOf("#") + 1)
-    const entity = { kind, ...sources.nameEntity(name, namespace || undefined) }
+    const entity = { kind, ...(await sources.nameEntity(kind, name, namespace || undefined)) }
     created.push(entity)
     return entity.iri
   }
   const propertyIri =
     result.propertyIri ??
-    newIri(isObjectProperty ? "ObjectProperties" : "DataProperties", result.propertyLabel)
+    (await newIri(isObjectProperty ? "ObjectProperties" : "DataProperties", result.propertyLabel))
   const assertion = isObjectProperty
-    ? { propertyIri, targetIri: result.targetIri ?? newIri("Individuals", result.targetLabel) }
+    ? { propertyIri, targetIri: result.targetIri ?? (await newIri("Individuals", result.targetLabel)) }
     : { propertyIri, targetLiteral: result.targetLabel, language, datatype }
   return { assertion, created }
 }

@@ -7,7 +7,6 @@ import { notificationService } from "../core/notificationService.ts"
 import { RenameEntityDialog } from "../dialogs/RenameEntityDialog.tsx"
 import { mutationService } from "../editing/mutationService.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
-import { entityKindLooks } from "../ontology/entityKinds.ts"
 import type { EntityEditorProps } from "./entityEditorProps.ts"
 
 type RenameInputs = Pick<
@@ -54,7 +53,8 @@ export function useEntityRename(inputs: RenameInputs) {
       onClose={() => setExistingIris(null)}
       currentIRI={item.id}
       currentLabel={item.label}
-      entityType={entityKindLooks[kind].singular}
+      copy={copy}
+      kind={kind}
       existingIris={existingIris ?? []}
       onSave={saveIriAndLabel}
     />

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import type { DatatypeItem } from "../ontology/datatypeItem.ts"
+import type { EntityKind } from "../ontology/entityItem.ts"
 import type { IndividualItem } from "../ontology/individualItem.ts"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
 import type { ClassSource } from "./ClassTreePicker.tsx"
@@ -30,7 +31,11 @@ export interface PickerSources {
   readonly datatypes: readonly DatatypeItem[]
   readonly individuals: readonly IndividualItem[]
   /** The IRI and the label of a new entity that the user calls so; in the ontology's namespace unless told. */
-  readonly nameEntity: (name: string, base?: string) => { readonly iri: string; readonly label: string }
+  readonly nameEntity: (
+    kind: EntityKind,
+    name: string,
+    base?: string,
+  ) => Promise<{ readonly iri: string; readonly label: string }>
   readonly refreshProperties: () => Promise<void>
 }
 

@@ -10,7 +10,7 @@ import { flatTriples } from "./flatTriples.ts"
 import { isList } from "./NestedNodes.ts"
 import type { RdfProperty, RdfValue } from "./rdfOfAxiom.ts"
 import { type RdfResource, rdfResources } from "./rdfResources.ts"
-import { elementName, noNodes } from "./rdfXmlWords.ts"
+import { elementName, noNodes, writableName } from "./rdfXmlWords.ts"
 
 const [type, description] = [rdf("type"), rdf("Description")]
 
@@ -196,9 +196,10 @@ export function elementWriter(
 export function tagOfProperty(iri: Iri): string {
   const name = elementName(iri)
   if (name) return name
-  throw new UnwritableFault(
-    `RDF/XML has no way to write the property <${iri}>: its name must end in a word that the format does not use itself.`,
-  )
+  const help = isStandardIri(iri)
+    ? "The format uses this word itself."
+    : `Give it a name that ends in a word, such as “${writableName(iri)}”, by “Edit IRI and Label”.`
+  throw new UnwritableFault(`RDF/XML has no way to write the property <${iri}>. ${help}`)
 }
 
 /** Other formats allow labels that XML does not. */

@@ -13,7 +13,7 @@ import type { ScreenDialog } from "./ScreenDialog.ts"
 export function useAnnotationSources() {
   const store = useEditorScreenStore()
   const properties = useEditorScreen(model => ({
-    projectId: model.currentProjectId,
+    copy: model.copy,
     availableProperties: model.annotationProperties,
     onCreateProperty: model.createAnnotationPropertyForDialog,
     onRefreshProperties: model.refreshAnnotationProperties,

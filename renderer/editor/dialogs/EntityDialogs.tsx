@@ -12,10 +12,15 @@ import type { ScreenDialog } from "./ScreenDialog.ts"
 export const changeIri: ScreenDialog<{ readonly id: string; readonly label: string }> = {
   editedEntity: ({ id }) => id,
   Dialog({ request: { id, label }, onClose }) {
-    const changeEntityIri = useEditorScreen(model => model.changeEntityIri)
+    const { changeEntityIri, ...entity } = useEditorScreen(model => ({
+      changeEntityIri: model.changeEntityIri,
+      copy: model.copy,
+      kind: model.entitiesTab,
+    }))
     return (
       <ChangeIriDialog
         isOpen
+        {...entity}
         currentIri={id}
         entityLabel={label}
         onSave={changeEntityIri}

@@ -14,7 +14,12 @@ export const entityPreferences: ScreenDialog = {
         isOpen
         preferences={unsaved ?? preferences}
         onChange={changed => store.setState({ unsavedEntityPreferences: changed })}
-        onSave={updatePreferences}
+        onSave={changed => {
+          const { currentProjectId } = store.getState()
+          const isOther = changed.iriGenerationPattern !== preferences.iriGenerationPattern
+          const isNew = isOther || changed.customPattern !== preferences.customPattern
+          updatePreferences(isNew ? { ...changed, patternOntology: currentProjectId ?? "" } : changed)
+        }}
         onClose={onClose}
       />
     )

@@ -5,8 +5,9 @@ import { OntologyIrisDialog } from "../../dialogs/OntologyIrisDialog.tsx"
 import { PrefixDialog } from "../../dialogs/PrefixDialog.tsx"
 import { literalTags } from "../../editing/headerLists.ts"
 import { GeneralClassAxiomDialog } from "../../pickers/GeneralClassAxiomDialog.tsx"
-import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { shortDatatypeName } from "../model/edits/annotations.ts"
+import { ontologyNamespace } from "../model/trees/heldEntities.ts"
 import type { GeneralClassAxiom } from "../model/types.ts"
 import { useAnnotationSources } from "./AnnotationDialogs.tsx"
 import type { ScreenDialog } from "./ScreenDialog.ts"
@@ -15,6 +16,7 @@ import type { ScreenDialog } from "./ScreenDialog.ts"
 
 export const ontologyIris: ScreenDialog = {
   Dialog({ onClose }) {
+    const store = useEditorScreenStore()
     const { metadata, onSave } = useEditorScreen(model => ({
       metadata: model.metadata,
       onSave: model.saveOntologyIris,
@@ -24,6 +26,7 @@ export const ontologyIris: ScreenDialog = {
         isOpen
         initialOntologyIri={metadata?.ontologyIRI ?? ""}
         initialVersionIri={metadata?.versionIRI ?? ""}
+        beginningIn={iri => ontologyNamespace(store.getState(), iri)}
         onSave={onSave}
         onClose={onClose}
       />

@@ -1,25 +1,19 @@
-import { useMemo } from "react"
 import { creationHabits } from "../../core/entityPreferences.tsx"
 import { CreateClassDialog } from "../../dialogs/CreateClassDialog.tsx"
 import { CreateDatatypeDialog } from "../../dialogs/CreateDatatypeDialog.tsx"
 import { CreateIndividualDialog } from "../../dialogs/CreateIndividualDialog.tsx"
 import { CreatePropertyDialog } from "../../dialogs/CreatePropertyDialog.tsx"
 import type { EntityKind } from "../../ontology/entityItem.ts"
-import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
-import { entityIriBase, irisOf } from "../model/trees/heldEntities.ts"
+import { useEditorScreen } from "../model/EditorScreenContext.ts"
+import { namingIn } from "../model/trees/heldEntities.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 
 /** What the dialog needs to tell whether a name can be had. */
 function useNaming(kind: EntityKind) {
-  const store = useEditorScreenStore()
-  const naming = useEditorScreen(model => ({
-    ontologyIri: entityIriBase(model),
-    preferences: model.entityPreferences,
-  }))
+  const { copy, base, preferences } = useEditorScreen(model => namingIn(model, kind))
   const saved = useEditorScreen(model => model.savedEntityPreferences)
   const { showsParent, askedAnnotations } = creationHabits(saved)
-  const existingIris = useMemo(() => irisOf(store.getState(), kind), [store, kind])
-  return { isOpen: true, ...naming, existingIris, showsParent, askedAnnotations }
+  return { isOpen: true, copy, ontologyIri: base, preferences, showsParent, askedAnnotations }
 }
 
 /** The dialog names what the new entity stands below or beside; the parent's IRI is what counts. */

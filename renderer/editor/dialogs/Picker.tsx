@@ -1,8 +1,9 @@
+import { notifyUser } from "../../collaboration/notifyUser.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { nameEntity } from "../../ontology/newEntityName.ts"
 import type { OpenPicker, PickerSources } from "../../pickers/pickerSources.ts"
-import { useEditorScreen } from "../model/EditorScreenContext.ts"
-import { entityIriBase } from "../model/trees/heldEntities.ts"
+import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
+import { namingIn } from "../model/trees/heldEntities.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
 
 /** Whatever an entity editor lets the user pick. The editor draws it, the screen knows what there is to pick from. */
@@ -16,6 +17,7 @@ export const picker: ScreenDialog<{
 }
 
 export function usePickerSources(): PickerSources {
+  const store = useEditorScreenStore()
   const model = useEditorScreen(model => ({
     copy: model.copy,
     classHierarchy: model.classHierarchy,
@@ -31,14 +33,16 @@ export function usePickerSources(): PickerSources {
     annotationProperties: model.annotationProperties,
     datatypes: model.datatypes,
     individuals: model.individuals,
-    iriBase: entityIriBase(model),
-    preferences: model.entityPreferences,
     refreshProperties: model.refreshProperties,
   }))
-  const { iriBase, preferences } = model
   return {
     ...model,
-    nameEntity: (name, base = iriBase) => nameEntity(base, name, preferences),
+    async nameEntity(kind, name, base) {
+      const naming = namingIn(store.getState(), kind)
+      const { advice, ...named } = await nameEntity({ ...naming, ...(base && { base }) }, name)
+      if (advice) notifyUser(advice, "warning")
+      return named
+    },
     classes: {
       copy: model.copy,
       classHierarchy: model.classHierarchy,

@@ -1,9 +1,11 @@
 import { act, render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { expect, test } from "vitest"
-import { EntityPreferencesProvider } from "../../core/entityPreferences.tsx"
+import { defaultEntityPreferences, EntityPreferencesProvider } from "../../core/entityPreferences.tsx"
+import { nameEntity } from "../../ontology/newEntityName.ts"
 import { createEditorScreenStore } from "../model/createEditorScreenStore.ts"
 import { EditorScreenContext } from "../model/EditorScreenContext.ts"
+import { namingIn } from "../model/trees/heldEntities.ts"
 import { ScreenDialogs } from "./ScreenDialogs.tsx"
 
 const stored = () => JSON.parse(localStorage.getItem("entityPreferences") ?? "null")
@@ -13,6 +15,7 @@ const press = (name: string) => userEvent.click(screen.getByRole("button", { nam
 test("only “Save Preferences” stores; what was cancelled is shown again", async () => {
   localStorage.setItem("entityPreferences", '{"confirmBeforeDelete":false}')
   const store = createEditorScreenStore()
+  store.setState({ currentProjectId: "wine" })
   render(
     <EntityPreferencesProvider>
       <EditorScreenContext value={store}>
@@ -42,6 +45,27 @@ test("only “Save Preferences” stores; what was cancelled is shown again", as
     confirmBeforeDelete: true,
     iriGenerationPattern: "custom",
     customPattern: "{namespace}#{entity}/v1",
+    patternOntology: "wine",
   })
   expect(screen.queryByRole("dialog")).toBeNull()
 })
+
+test.each([
+  ["traits", "traits", "http://x.org/TO_Leaf"],
+  ["traits", "wine", "http://x.org/wine#Leaf"],
+  // Saved when nobody noted where.
+  ["", "traits", "http://x.org/TO_Leaf"],
+  ["", "wine", "http://x.org/wine#Leaf"],
+])(
+  "a pattern without the namespace, saved in “%s”, gives %s its names",
+  async (patternOntology, open, iri) => {
+    const pattern = { iriGenerationPattern: "custom", customPattern: "http://x.org/TO_{entity}" } as const
+    const store = createEditorScreenStore({
+      entityPreferences: { ...defaultEntityPreferences, ...pattern, patternOntology },
+    })
+    const root = { id: open === "traits" ? "http://x.org/TO_1" : "http://x.org/wine#Red", label: "Root" }
+    store.setState({ currentProjectId: open, classHierarchy: [{ ...root, hasChildren: false }] })
+    const naming = { ...namingIn(store.getState(), "Classes"), copy: undefined, base: "http://x.org/wine" }
+    expect((await nameEntity(naming, "Leaf")).iri).toBe(iri)
+  },
+)

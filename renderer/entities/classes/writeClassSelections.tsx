@@ -115,7 +115,7 @@ export const writeInstance: WriteAxiom = (subject, edited) => {
       initialSelectedIds={old ? [old] : []}
       onAddIndividual={(name, ownLabel) =>
         subject.edit(async () => {
-          const { iri, label } = sources.nameEntity(name)
+          const { iri, label } = await sources.nameEntity("Individuals", name)
           await mutationService.applyMutations(copy, [
             { type: "createIndividual", iri, label: ownLabel ?? label, classIri },
           ])

@@ -8,12 +8,12 @@ import { mutationService } from "../../../editing/mutationService.ts"
 import { owlThing } from "../../../ontology/classItem.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
 import { addChild } from "../../../ontology/entityTree.ts"
-import { entityLabelFromName, type NewAnnotations, nameEntity } from "../../../ontology/newEntityName.ts"
+import { type NewAnnotations, nameEntity } from "../../../ontology/newEntityName.ts"
 import { topDataProperty, topObjectProperty } from "../../../ontology/propertyItem.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn } from "../trees/actedOn.ts"
-import { entityIriBase, heldEntity } from "../trees/heldEntities.ts"
+import { heldEntity, namingIn } from "../trees/heldEntities.ts"
 import type { EditorScreenModel } from "../types.ts"
 
 /** What the dialogs for new entities do with the typed name. A failure carries the text that the dialog shows. */
@@ -78,12 +78,13 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
       const { currentProjectId, startRequest } = get()
       if (!currentProjectId) throw new Error("No project loaded.")
       if (isViewOnly(get())) throw new Error(viewOnlyMessage)
-      const { iri, label } = nameEntity(entityIriBase(get()), name, get().entityPreferences)
       const ownLabel = entity.annotations?.label?.trim()
-      const created = { id: iri, label: ownLabel || name }
       const habits = creationHabits(get().savedEntityPreferences)
       const request = startRequest()
+      let created: EntityName
       try {
+        const { iri, label } = await nameEntity(namingIn(get(), kind), name)
+        created = { id: iri, label: ownLabel || name }
         await mutationService.applyMutations(request.copy, [
           entity.creation(iri, ownLabel || label),
           ...annotationsOf(iri, entity.annotations, habits.namesOntology && get().metadata?.ontologyIRI),
@@ -94,7 +95,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
       }
       const isShown = request.set(model => ({
         // After a lost answer the live connection may have told of it already.
-        ...(!heldEntity(model, kind, iri) && entity.show?.(model, created)),
+        ...(!heldEntity(model, kind, created.id) && entity.show?.(model, created)),
         ...(parentIri && habits.expandsParent && expanding(model, parentIri)),
       }))
       if (!isShown) return
@@ -137,12 +138,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
           name,
           annotations,
           parentIri,
-          creation: (iri, label) => ({
-            type: "createClass",
-            iri,
-            label: annotations?.label?.trim() || classLabel(get(), label),
-            parent: parentIri,
-          }),
+          creation: (iri, label) => ({ type: "createClass", iri, label, parent: parentIri }),
           show: (model, created) => ({
             classHierarchy: addChild(model.classHierarchy, parentIri, { ...created, hasChildren: false }),
           }),
@@ -206,11 +202,6 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
       },
     }
   },
-}
-
-/** Classes that go by the name in their IRI need no label, unless the user wants one for each. */
-export function classLabel({ savedEntityPreferences }: EditorScreenModel, label: string): string {
-  return creationHabits(savedEntityPreferences).labelsAlways ? label : entityLabelFromName(label)
 }
 
 /** What was typed about a new entity, and by which ontology it is defined. */

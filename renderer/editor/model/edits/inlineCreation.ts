@@ -12,8 +12,8 @@ import { nameEntity } from "../../../ontology/newEntityName.ts"
 import { topDataProperty, topObjectProperty } from "../../../ontology/propertyItem.ts"
 import { isViewOnly, viewOnlyMessage } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
-import { entityIriBase } from "../trees/heldEntities.ts"
-import { annotationsOf, classLabel, expanding } from "./creation.ts"
+import { namingIn } from "../trees/heldEntities.ts"
+import { annotationsOf, expanding } from "./creation.ts"
 
 type InlinePlacement = "subclass" | "sibling"
 
@@ -38,14 +38,20 @@ interface InlineCreationGroup {
 }
 
 const kinds = {
-  class: { a: "A class", top: owlThing, defaultName: "NewClass" },
+  class: { a: "A class", top: owlThing, defaultName: "NewClass", tab: "Classes" },
   "object property": {
     a: "An object property",
     top: topObjectProperty,
     defaultName: "NewObjectProperty",
+    tab: "ObjectProperties",
   },
-  "data property": { a: "A data property", top: topDataProperty, defaultName: "NewDataProperty" },
-}
+  "data property": {
+    a: "A data property",
+    top: topDataProperty,
+    defaultName: "NewDataProperty",
+    tab: "DataProperties",
+  },
+} as const
 
 export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
   operations: (set, get) => {
@@ -56,7 +62,7 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
       creation: (iri: string, label: string, parent: string) => MutationOp,
       show?: (created: EntityName, parentIri: string) => void,
     ): Promise<EntityName | undefined> {
-      const { a, top, defaultName } = kinds[kind]
+      const { a, top, defaultName, tab } = kinds[kind]
       if (!get().currentProjectId) return undefined
       if (isViewOnly(get())) {
         notifyUser(viewOnlyMessage, "error")
@@ -69,14 +75,15 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
       const request = get().startRequest()
       let created: EntityName
       try {
-        const { iri, label: named } = nameEntity(entityIriBase(get()), name, get().entityPreferences)
-        const label = ownLabel || (kind === "class" ? classLabel(get(), named) : named)
+        const { iri, label: named, advice } = await nameEntity(namingIn(get(), tab), name)
+        const label = ownLabel || named
         if (findNode(tree, iri))
           throw Object.assign(new Error(`${a} with IRI "${iri}" already exists.`), { reason: "taken" })
         await mutationService.applyMutations(request.copy, [
           creation(iri, label, parent || top),
           ...annotationsOf(iri, {}, namesOntology && get().metadata?.ontologyIRI),
         ])
+        if (advice) notifyUser(advice, "warning")
         created = { id: iri, label: label || shortIriName(iri) }
       } catch (error) {
         console.error(`[Dashboard] Failed to create ${kind}:`, error)

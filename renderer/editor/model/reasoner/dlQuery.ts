@@ -12,10 +12,10 @@ import {
   waitForDlQueryJob,
 } from "../../../editing/reasoning/dlQueries.ts"
 import { flattenTree } from "../../../ontology/entityTree.ts"
-import { entityLabelFromName, nameEntity } from "../../../ontology/newEntityName.ts"
+import { nameEntity } from "../../../ontology/newEntityName.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
-import { entityIriBase } from "../trees/heldEntities.ts"
+import { namingIn } from "../trees/heldEntities.ts"
 
 /** What has become of the query. */
 export type DlQueryRun =
@@ -145,8 +145,7 @@ export const dlQueryGroup: ScreenGroup<DlQueryGroup> = {
         const request = get().startRequest()
         const { copy } = request
         try {
-          const { iri, label } = nameEntity(entityIriBase(get()), className.trim(), get().entityPreferences)
-          const named = { iri, label: entityLabelFromName(label) }
+          const named = await nameEntity(namingIn(get(), "Classes"), className)
           await mutationService.addDlQueryClass(copy, expression, className, named).catch(error => {
             if (failureStatus(error) !== 404) throw error
             return addByEdits(copy, expression, className)

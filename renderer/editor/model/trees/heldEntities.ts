@@ -1,9 +1,10 @@
 import type { EntityName } from "../../../../protocol/entities.ts"
+import { defaultEntityPreferences, type EntityCreationPreferences } from "../../../core/entityPreferences.tsx"
 import { shortenIri } from "../../../core/iriNames.ts"
 import { owlThing } from "../../../ontology/classItem.ts"
 import type { EntityItem, EntityKind } from "../../../ontology/entityItem.ts"
 import { findNode, flattenTree } from "../../../ontology/entityTree.ts"
-import { buildEntityIri } from "../../../ontology/newEntityName.ts"
+import { buildEntityIri, type Naming } from "../../../ontology/newEntityName.ts"
 import type { EditorScreenModel } from "../types.ts"
 
 /** The tree or list in which the screen holds each kind of entity. */
@@ -61,9 +62,37 @@ export function entityIriBase(model: EditorScreenModel): string {
   return iri.slice(0, Math.max(0, iri.lastIndexOf(iri.includes("#") ? "#" : "/")))
 }
 
+/** How new entities of a kind get their names here. */
+export function namingIn(model: EditorScreenModel, kind: EntityKind): Naming {
+  const preferences = preferencesIn(model)
+  return { copy: model.copy, kind, base: entityIriBase(model), preferences }
+}
+
+/** With the usual pattern for IRIs in place of one of another ontology. The same each time: whoever shows them draws them once. */
+const withUsualPattern = new WeakMap<EntityCreationPreferences, EntityCreationPreferences>()
+
+function preferencesIn(model: EditorScreenModel): EntityCreationPreferences {
+  const { entityPreferences: preferences } = model
+  if (preferences.iriGenerationPattern !== "custom" || isPatternForHere(model)) return preferences
+  const { iriGenerationPattern } = defaultEntityPreferences
+  const usual = withUsualPattern.get(preferences) ?? { ...preferences, iriGenerationPattern }
+  withUsualPattern.set(preferences, usual)
+  return usual
+}
+
+function isPatternForHere(model: EditorScreenModel): boolean {
+  const { customPattern, patternOntology } = model.entityPreferences
+  if (customPattern.includes("{namespace}")) return true
+  if (patternOntology) return patternOntology === model.currentProjectId
+  // Nobody noted the ontology of older ones.
+  const start = customPattern.trim().replace(/\{entity\}.*/, "")
+  return Object.values(held).some(entities =>
+    flattenTree(entities(model)).some(({ id }) => id.startsWith(start)),
+  )
+}
+
 /** The namespace of new annotation properties; none without a base. */
-export function ontologyNamespace(model: EditorScreenModel): string | undefined {
-  const base = entityIriBase(model)
-  const sample = base && buildEntityIri(base, "x", model.entityPreferences)
+export function ontologyNamespace(model: EditorScreenModel, base = entityIriBase(model)): string | undefined {
+  const sample = base && buildEntityIri(base, "x", preferencesIn(model))
   return sample.endsWith("x") ? sample.slice(0, -1) : base && buildEntityIri(base, "x").slice(0, -1)
 }
