@@ -1,7 +1,7 @@
 import type { Axiom, AxiomChanges, AxiomOf, EntityKind, Iri } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import { entityKinds, Ontology } from "../owl/Ontology.ts"
-import { undeclaredNames } from "../owl/undeclaredNames.ts"
+import { hasRdfType, undeclared, undeclaredNames } from "../owl/undeclaredNames.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { isBuiltIn } from "../texts/isImplied.ts"
 
@@ -20,10 +20,23 @@ export function withDeclarations(
   const after = Ontology.of(added)
   const declarations = [
     ...undeclaredNames(ontology, after),
+    // A whole text is taken as it was typed.
+    ...(forget ? [] : firstAnnotations(ontology, after)),
     ...(forget || removed.length === 0 ? [] : namedNoMore(ontology, after, removed)),
     // The words of the format itself are always there.
   ].filter(declaration => !isBuiltIn(declaration, format))
   return declarations.length === 0 ? { added, removed } : { added: [...declarations, ...added], removed }
+}
+
+/** OWL 2 DL wants each annotation property declared. Texts that use one without go on doing so. */
+function firstAnnotations(ontology: Ontology, after: Ontology): Declaration[] {
+  return [...undeclared(after)].filter(
+    ({ kind, entity }) =>
+      kind === "AnnotationProperty" &&
+      !isStandardIri(entity) &&
+      !ontology.kindsOf(entity).some(known => known.endsWith("Property")) &&
+      ![ontology, after].some(each => hasRdfType(each, entity)),
+  )
 }
 
 /** Only an entity whose declaration is removed may go, whether it had one or not: all others get one. */

@@ -682,6 +682,27 @@ test("OBO: a property goes with the last term that uses it", async () => {
   expect(open.ontology.naming(`${obo}9`)).toEqual([])
 })
 
+test("an annotation property is declared by the first edit that uses it, but for files that go on without", async () => {
+  const entity = "http://purl.org/dc/elements/1.1/title"
+  const isDeclared = async () => {
+    await edit({ type: "addAnnotation", iri: ":Pizza", property: entity, value: "Pizza" })
+    return open.ontology.has({ type: "Declaration", kind: "AnnotationProperty", entity })
+  }
+  expect(await isDeclared()).toBe(true)
+  await openText(stored.replace(/\)$/, `AnnotationAssertion(<${entity}> :Food "Food"))`))
+  expect(await isDeclared()).toBe(false)
+})
+
+test.each([
+  ["decimal", "2,50", "2.50"],
+  ["dateTime", "1.2.2024", "2024-02-29T14:30:00"],
+  ["negativeInteger", "7", "-42"],
+  ["boolean", "yes", "true"],
+])("a refused %s says how it is written", async (datatype, value, written) => {
+  const op = { type: "addAnnotation", iri: ":Pizza", property: ":source", value, datatype: `xsd:${datatype}` }
+  await expect(edit(op)).rejects.toThrow(`“${value}” is no xsd:${datatype}: write it like ${written}.`)
+})
+
 const stale = "This was changed or removed meanwhile. Reload and try again."
 const itself = "cannot be put in relation to itself."
 const refusals: [op: Record<string, string> & { type: EditType }, kind: RefusalKind, text: string][] = [
@@ -754,7 +775,7 @@ const refusals: [op: Record<string, string> & { type: EditType }, kind: RefusalK
       datatype: "xsd:integer",
     },
     "invalid",
-    "“abc” is no xsd:integer.",
+    "“abc” is no xsd:integer: write it like 42.",
   ],
   [{ type: "addSubClassOf", iri: ":Gone", target: ":Food" }, "conflict", "Gone does not exist any more."],
   [
@@ -1026,13 +1047,13 @@ const outside = (value: string, range: string) => `“${value}” is not in the 
 test.each<[range: string, values: Readonly<Record<string, string>>]>([
   ["", { "7": '"7"' }],
   ["rdfs:Literal", { "7": '"7"', abc: '"abc"' }],
-  ["xsd:integer", { "7": '"7"^^xsd:integer', abc: "“abc” is no xsd:integer." }],
+  ["xsd:integer", { "7": '"7"^^xsd:integer', abc: "“abc” is no xsd:integer: write it like 42." }],
   [
     ":small",
     {
       "7": '"7"^^xsd:integer',
       "500": outside("500", "small, which is xsd:integer[<= 9]"),
-      abc: "“abc” is no xsd:integer.",
+      abc: "“abc” is no xsd:integer: write it like 42.",
     },
   ],
   [":tiny", { "1": '"1"^^xsd:integer', "7": outside("7", "tiny, which is small and (not {7})") }],

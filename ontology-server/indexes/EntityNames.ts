@@ -102,15 +102,17 @@ export class EntityNames implements NameSource {
   write = (iri: Iri): string => {
     if (iri === owl("Thing") || iri === owl("Nothing")) return localName(iri)
     if (iri.startsWith("_:")) return iri
-    const name = this.#ownName(iri)
+    // Where a class can stand, no property can that is called the same.
+    const isClass = this.#isOneOf(iri, ["Class"])
+    const name = this.#ownName(iri, isClass ? other => this.#isOneOf(other, ["Class"]) : undefined)
     return name === undefined ? (this.#prefixes.shorten(iri) ?? `<${iri}>`) : quotedWhereNeeded(name)
   }
 
-  /** A label that no other entity has. */
-  #ownName(iri: Iri): string | undefined {
+  /** A label that no other entity has of those with which it could be confused. */
+  #ownName(iri: Iri, isRival?: (other: Iri) => boolean): string | undefined {
     if (iri.startsWith("_:") || isStandardIri(iri)) return undefined
     const label = this.label(iri)
-    const [only, ...others] = this.labelled(label)
+    const [only, ...others] = this.labelled(label, isRival)
     return only === iri && others.length === 0 ? label : undefined
   }
 

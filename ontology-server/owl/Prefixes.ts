@@ -1,3 +1,4 @@
+import { usualPrefixOf } from "../../protocol/usualNamespaces.ts"
 import type { Iri } from "./axioms.ts"
 import type { Ontology } from "./Ontology.ts"
 import { citationNamespaces, namespaces } from "./vocabulary.ts"
@@ -140,7 +141,7 @@ export class Prefixes {
       this.prefixOf(namespace) ?? [...this.#usedByText].find(([, used]) => used === namespace)?.[0]
     if (known !== undefined || namespace === "") return known
     const [, word = "ns"] = /[/:]((?!xml)[a-z][\w-]*)[#/:]$/i.exec(namespace) ?? []
-    const prefix = this.freePrefix(word)
+    const prefix = this.freePrefix(usualPrefixOf(namespace) ?? word)
     this.#usedByText.set(prefix, namespace)
     return prefix
   }

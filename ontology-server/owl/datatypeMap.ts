@@ -176,8 +176,18 @@ export function faultInLimit(datatype: Iri, facet: Iri, { value, ...literal }: L
 }
 
 function noValue(text: string, datatype: Iri): string {
-  return `${quoted(text)} is no ${shortName(datatype)}`
+  const written = [text.trim().replace(",", "."), ...examples].find(example => isValueOf(datatype, example))
+  const advice = written === undefined ? "" : `: write it like ${written}`
+  return `${quoted(text)} is no ${shortName(datatype)}${advice}`
 }
+
+/** Values of the datatypes that people get wrong; each is shown for the first one that it fits. */
+const examples = [
+  ..."42 -42 2.50 true 2024-02-29 2024-02-29T14:30:00 2024-02-29T14:30:00Z 14:30:00 2024 2024-02 --02-29 --02 ---29".split(
+    " ",
+  ),
+  ..."P1Y2M P1DT2H en wine http://example.org/wine 0FB7".split(" "),
+]
 
 function shortName(datatype: Iri): string {
   const [prefix, namespace] = Object.entries(namespaces).find(([, each]) => datatype.startsWith(each)) ?? []

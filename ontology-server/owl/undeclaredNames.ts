@@ -70,7 +70,7 @@ function isForCitations(axioms: Ontology): boolean {
 }
 
 /** Vocabularies older than OWL say in their own words what a name is, and go on doing so. */
-function hasRdfType(ontology: Ontology, subject: Iri): boolean {
+export function hasRdfType(ontology: Ontology, subject: Iri): boolean {
   return [rdfs("Class"), rdf("Property")].some(object =>
     ontology.has({ type: "Triple", subject, predicate: rdf("type"), object }),
   )

@@ -81,10 +81,13 @@ test.each([
   ["age value “1”^^xsd:integer", { success: true, manchester: "age value 1" }],
   ["eat some Cat", { error: "“eat” is not the name of a property (line 1, column 1)" }],
   ["age value abc", { success: false, error: "Expected a value instead of “abc” (line 1, column 11)" }],
-  ['age value "abc"^^xsd:integer', { success: false, error: "“abc” is no xsd:integer (line 1, column 11)" }],
+  [
+    'age value "abc"^^xsd:integer',
+    { success: false, error: "“abc” is no xsd:integer: write it like 42 (line 1, column 11)" },
+  ],
   [
     "age some integer[>= 1, <= abc]",
-    { success: false, error: "“abc” is no xsd:integer (line 1, column 27)" },
+    { success: false, error: "“abc” is no xsd:integer: write it like 42 (line 1, column 27)" },
   ],
   ["age some xsd:string[length -5]", { success: false, error: "“-5” is no length (line 1, column 28)" }],
   [
@@ -202,6 +205,19 @@ test("a name that fits two entities is refused, unless it is a prefixed one", as
   })
   expect((await parse("not 'House cat'")).error).toBe("“House cat” names 2 entities. Use the prefixed name.")
   expect((await parse("not :Cat")).manchester).toBe("not :Cat")
+})
+
+test("a class goes by its label though a property shares it", async () => {
+  const { ask } = await serverWith(pets)
+  await ask("POST", "/api/ontology/mutations/{pid}", {
+    ops: [
+      { type: "createClass", iri: x("Size"), label: "size" },
+      { type: "createDataProperty", iri: x("size"), label: "size" },
+    ],
+  })
+  const text = "(not size) and (:size some xsd:integer)"
+  const { body } = await ask("POST", "/api/ontology/{pid}/expression/parse", { expression: text })
+  expect(body.manchester).toBe(text)
 })
 
 test("a label that two classes have in another language is said to name both", async () => {

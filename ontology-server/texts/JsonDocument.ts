@@ -95,7 +95,12 @@ export class JsonDocument {
     this.#terms = new Map(contexts.flatMap(each => (isRecord(each) ? Object.entries(each) : [])))
     const isPrefix = (term: readonly [string, unknown]): term is [string, string] =>
       /^\w/.test(term[0]) && typeof term[1] === "string" && /[#/:]$/.test(term[1])
-    this.#scope = new NameScope(0, "", new Map([...this.#terms].filter(isPrefix)))
+    this.#scope = new NameScope(
+      () => text.includes('"file:///'),
+      0,
+      "",
+      new Map([...this.#terms].filter(isPrefix)),
+    )
     const list = members.find(({ key }) => key === "@graph") ?? root
     this.#isList = text[list.start] === "["
     this.#objects = this.#isList ? partsIn(text, list.start) : [list]

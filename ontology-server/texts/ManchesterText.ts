@@ -59,7 +59,7 @@ export class ManchesterText implements BlockText {
       const prefix = this.prefixAt(index)
       return prefix ? [prefix] : []
     })
-    this.#scope = new NameScope(0, "", new Map(declared))
+    this.#scope = new NameScope(() => bytes.includes("<file:///"), 0, "", new Map(declared))
     this.#isBare = frames.names.some(
       (name, index) => /^\w+$/.test(name) && frames.keywords[index] !== "Rule:",
     )

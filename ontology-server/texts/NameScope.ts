@@ -16,8 +16,16 @@ export class NameScope {
   readonly declared: ReadonlyMap<string, string>
   readonly #prefixes = new Prefixes()
   readonly #resolved = new Map<string, Iri | undefined>()
+  readonly #namesFiles: () => boolean
 
-  constructor(end = 0, base = "", declared: ReadonlyMap<string, string> = new Map()) {
+  /** `namesFiles` tells whether the text has full IRIs of files. */
+  constructor(
+    namesFiles: () => boolean,
+    end = 0,
+    base = "",
+    declared: ReadonlyMap<string, string> = new Map(),
+  ) {
+    this.#namesFiles = namesFiles
     this.end = end
     this.base = base
     this.declared = declared
@@ -32,9 +40,9 @@ export class NameScope {
     const iri = this.resolve(bytes.toString("latin1", open, close + 1))!
     let end = close + 1
     if (written.startsWith("@")) end = bytes.indexOf(".", end) + 1
-    if (/^@?base/i.test(written)) return new NameScope(end, iri, this.declared)
+    if (/^@?base/i.test(written)) return new NameScope(this.#namesFiles, end, iri, this.declared)
     const prefix = /^@?prefix\s*(?!\s)(?:#.*\n\s*(?!\s))*([^\s:]*)\s*:/i.exec(written)?.[1] ?? ""
-    return new NameScope(end, this.base, new Map([...this.declared, [prefix, iri]]))
+    return new NameScope(this.#namesFiles, end, this.base, new Map([...this.declared, [prefix, iri]]))
   }
 
   /** A text in which the same holds. */
@@ -63,7 +71,11 @@ export class NameScope {
     const short = this.shortNameOf(iri)
     if (short !== undefined) return short
     // Wherever the file may lie, this is said in relation to it.
-    const isBeside = this.base === "" && iri.startsWith(unknownBase) && iri.length > unknownBase.length
+    const isBeside =
+      this.base === "" &&
+      iri.startsWith(unknownBase) &&
+      iri.length > unknownBase.length &&
+      !this.#namesFiles()
     return iriText(isBeside ? iri.slice(unknownBase.length) : iri)
   }
 

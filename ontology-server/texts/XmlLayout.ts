@@ -1,3 +1,4 @@
+import { usualPrefixOf } from "../../protocol/usualNamespaces.ts"
 import type { Iri } from "../owl/axioms.ts"
 import type { RdfProperty } from "../owl/rdf/rdfOfAxiom.ts"
 import type { RdfResource } from "../owl/rdf/rdfResources.ts"
@@ -22,7 +23,7 @@ export class XmlLayout {
   readonly #step: string
 
   constructor(index: RdfXmlIndex, lineEnd: string) {
-    const { bytes, declared, elements } = index
+    const { bytes, elements } = index
     const example = bytes.toString("utf8", elements.root.end, elements.root.end + exampleLength)
     const [, outer = "", inner = "    "] = /\n([ \t]*)<[^!?/][^>]*[^/]>\r?\n([ \t]*)</.exec(example) ?? []
     this.#index = index
@@ -31,11 +32,9 @@ export class XmlLayout {
     this.#step = inner.length > outer.length ? inner.slice(outer.length) : "    "
     this.#usesRelative = /(?:about|resource)="#|\bID="/.test(example)
     this.#usesEntities = /(?:about|resource)="&/.test(example)
-    let own = "ns"
-    while (declared.has(own)) own += "_"
     this.#words = {
       words: this.#prefixOf(namespaces.rdf, false) ?? "rdf",
-      own,
+      ownFor: this.#freePrefixFor,
       prefixOf: namespace => this.#prefixOf(namespace, true),
       valueFor: this.valueFor,
       hasLanguage: /\sxml:lang\s*=\s*["']\w/.test(
@@ -77,6 +76,12 @@ export class XmlLayout {
 
   get step(): string {
     return this.#step
+  }
+
+  #freePrefixFor = (namespace: string): string => {
+    let prefix = usualPrefixOf(namespace) ?? "ns"
+    while (this.#index.declared.has(prefix)) prefix += "_"
+    return prefix
   }
 
   /** The prefix that the text uses, when there are several. */

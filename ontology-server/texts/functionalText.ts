@@ -28,7 +28,12 @@ export const openFunctional: TextPatcher = function* (bytes) {
     prefixes.push({ start: place, end, prefix: found[1]!, namespace: found[2]! })
     place = skipSpace(bytes, end)
   }
-  const scope = new NameScope(0, "", new Map(prefixes.map(({ prefix, namespace }) => [prefix, namespace])))
+  const scope = new NameScope(
+    () => bytes.includes("<file:///"),
+    0,
+    "",
+    new Map(prefixes.map(({ prefix, namespace }) => [prefix, namespace])),
+  )
   const head = { start: place, end: place }
   head.end = endOfHead(bytes, place)
   const starts: number[] = []

@@ -44,7 +44,7 @@ export const openOwlXml: TextPatcher = function* (bytes) {
   const toldBase = entities.attribute(rootTag, "xml:base")
   const base = toldBase ?? entities.attribute(rootTag, "ontologyIRI") ?? ""
   const resolve = (reference: string) => resolveInOwlXml(reference, base, Boolean(toldBase))
-  const scope = new NameScope(0, base, declared)
+  const scope = new NameScope(() => bytes.includes('"file:///'), 0, base, declared)
   const rows: Rows = {
     starts: [...header.map(({ start }) => start), ...starts.slice(first)],
     ends: [...header.map(({ end }) => end), ...ends.slice(first)],

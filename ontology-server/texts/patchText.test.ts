@@ -882,6 +882,32 @@ test("RDF/XML: a name that is no word of XML stands where any may", () => {
   expect(patched(rdfXml, "rdfxml", change)).toBe(expected)
 })
 
+test.each([
+  ["http://purl.org/dc/elements/1.1/", "", "dc"],
+  ["http://purl.org/dc/elements/1.1/", ' xmlns:dc="http://x.org/dc#"', "dc_"],
+  ["http://x.org/notes#", "", "ns"],
+])("RDF/XML: a new property of %s beside%s has the prefix %s", (namespace, declared, prefix) => {
+  const text = rdfXml.replace(' xml:base="http://x.org/"', `$&${declared}`)
+  const note: Axiom = {
+    type: "AnnotationAssertion",
+    property: `${namespace}note`,
+    subject: x("Food"),
+    value: { value: "x" },
+  }
+  expect(patched(text, "rdfxml", () => ({ added: [note] }))).toContain(
+    `<${prefix}:note xmlns:${prefix}="${namespace}">x</${prefix}:note>`,
+  )
+})
+
+test.each([
+  ["<file:///home/ann/lab>", "file:///home/ann/lab#A", "<file:///home/ann/lab#A>"],
+  ["<>", "file:///#A", "<#A>"],
+])("Turtle: beside %s %s is named as the file names others", (header, iri, written) => {
+  const text = turtle.replace("<> a owl:Ontology", `${header} a owl:Ontology`)
+  const declaration: Axiom = { type: "Declaration", kind: "Class", entity: iri }
+  expect(patched(text, "turtle", () => ({ added: [declaration] }))).toContain(`${written} a owl:Class`)
+})
+
 test("CRLF files keep their line ends", () => {
   const prefix: Axiom = { type: "Prefix", prefix: "more", namespace: "http://x.org/more#" }
   const added: Axiom[] = [isClass("Cake"), below("Cake", x("Food")), below("Cake", x("Unknown")), prefix]

@@ -38,7 +38,7 @@ function endsWord(code: number | undefined): boolean {
 export function* findStatements(bytes: Buffer): Steps<TurtleStatements> {
   const starts: number[] = []
   const ends: number[] = []
-  const scopes: NameScope[] = [new NameScope()]
+  const scopes: NameScope[] = [new NameScope(() => bytes.includes("<file:///"))]
   const directives: TextRange[] = []
   let place = bytes[0] === 0xef ? 3 : 0
   for (;;) {

@@ -1,31 +1,4 @@
-import { standardPrefixes } from "../core/iriNames.ts"
-
-/** Prefixes that files often use without declaring them. */
-const knownNamespaces: ReadonlyMap<string, string> = new Map([
-  ...Object.entries(standardPrefixes),
-  ["terms", "http://purl.org/dc/terms/"],
-  ["bibo", "http://purl.org/ontology/bibo/"],
-  ["foaf", "http://xmlns.com/foaf/0.1/"],
-  ["prov", "http://www.w3.org/ns/prov#"],
-  ["schema", "http://schema.org/"],
-  ["vann", "http://purl.org/vocab/vann/"],
-  ["cc", "http://creativecommons.org/ns#"],
-  ["doap", "http://usefulinc.com/ns/doap#"],
-  ["obo", "http://purl.obolibrary.org/obo/"],
-  ["oboInOwl", "http://www.geneontology.org/formats/oboInOwl#"],
-  ["swrl", "http://www.w3.org/2003/11/swrl#"],
-  ["swrlb", "http://www.w3.org/2003/11/swrlb#"],
-  ["sio", "http://semanticscience.org/resource/"],
-  ["sh", "http://www.w3.org/ns/shacl#"],
-  ["dcat", "http://www.w3.org/ns/dcat#"],
-  ["void", "http://rdfs.org/ns/void#"],
-  ["org", "http://www.w3.org/ns/org#"],
-  ["time", "http://www.w3.org/2006/time#"],
-  ["geo", "http://www.opengis.net/ont/geosparql#"],
-  ["ssn", "http://www.w3.org/ns/ssn/"],
-  ["sosa", "http://www.w3.org/ns/sosa/"],
-  ["faldo", "http://biohackathon.org/resource/faldo#"],
-])
+import { usualNamespaces } from "../../protocol/usualNamespaces.ts"
 
 /** Declares the prefixes that RDF/XML uses without declaring them, so that it can be read. */
 export function injectMissingNamespaces(text: string): string {
@@ -36,10 +9,10 @@ export function injectMissingNamespaces(text: string): string {
   for (const prefix of ["xmlns", "xml", ...declared]) missing.delete(prefix ?? "")
   if (missing.size === 0) return text
 
-  const unknown = [...missing].filter(prefix => !knownNamespaces.has(prefix))
+  const unknown = [...missing].filter(prefix => !usualNamespaces.has(prefix))
   const guessed = unknown.length > 0 ? guessNamespaces(text, startTag[0], new Set(unknown)) : new Map()
   const found = [...missing].flatMap(prefix => {
-    const namespace = knownNamespaces.get(prefix) ?? guessed.get(prefix)
+    const namespace = usualNamespaces.get(prefix) ?? guessed.get(prefix)
     return namespace ? [`\n         xmlns:${prefix}="${namespace}"`] : []
   })
   const unresolved = unknown.filter(prefix => !guessed.has(prefix))

@@ -29,7 +29,7 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
   const own = prefixes.freePrefix("ns")
   const { addResource } = elementWriter(body, {
     words,
-    own,
+    ownFor: () => own,
     prefixOf: namespace => prefixes.declaredPrefixOf(namespace),
     valueFor: attributeText,
   })
@@ -53,8 +53,8 @@ export function writeRdfXml(ontology: Ontology, body: TextBuilder): string {
 export interface XmlWords {
   /** The prefix of the words of RDF. */
   readonly words: string
-  /** A prefix that is free, for namespaces that have none. */
-  readonly own: string
+  /** A prefix that is free, for a namespace that has none. */
+  readonly ownFor: (namespace: string) => string
   readonly prefixOf: (namespace: string) => string | undefined
   /** An IRI as the value of an attribute. */
   readonly valueFor: (iri: Iri) => string
@@ -65,7 +65,7 @@ export interface XmlWords {
 /** Writes elements, each on lines of its own. */
 export function elementWriter(
   body: Pick<TextBuilder, "add">,
-  { words, own, prefixOf, valueFor, hasLanguage = false }: XmlWords,
+  { words, ownFor, prefixOf, valueFor, hasLanguage = false }: XmlWords,
 ) {
   const tags = new Map<Iri, Tag>()
   /** Cells of long lists, which follow the resource that they belong to. */
@@ -188,6 +188,7 @@ export function elementWriter(
     const namespace = iri.slice(0, iri.length - local.length)
     const prefix = prefixOf(namespace)
     if (prefix !== undefined) return { name: prefix === "" ? local : `${prefix}:${local}`, declaration: "" }
+    const own = ownFor(namespace)
     return { name: `${own}:${local}`, declaration: ` xmlns:${own}="${attributeText(namespace)}"` }
   }
 }
