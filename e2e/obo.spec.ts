@@ -42,7 +42,11 @@ test("an OBO file is opened, edited in tree and source, and stays what it was ap
   await expect(page.getByText("Your changes were saved.").first()).toBeVisible()
   await expect
     .poll(storedLines)
-    .toEqual(["id: http://purl.obolibrary.org/obo/cloud.owl#Fog", "is_a: CLOUD:0000003 ! stratus"])
+    .toEqual([
+      "id: http://purl.obolibrary.org/obo/cloud.owl#Fog",
+      "name: Fog",
+      "is_a: CLOUD:0000003 ! stratus",
+    ])
 
   await page.getByRole("tab", { name: "Code View" }).click()
   await button("OBO").click()

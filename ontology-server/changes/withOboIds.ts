@@ -3,24 +3,46 @@ import type { OntologyFormat } from "../owl/formats.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { mergedTerm } from "../owl/obo/mergedTerm.ts"
 import { OboNames } from "../owl/obo/OboNames.ts"
-import { alternativeIdProperty } from "../owl/obo/oboTags.ts"
+import { alternativeIdProperty, defaultNamespaceOf, namespaceProperty } from "../owl/obo/oboTags.ts"
 import { Prefixes } from "../owl/Prefixes.ts"
 import { obo, oboInOwl } from "../owl/vocabulary.ts"
 import { headerOf } from "../texts/rdfStatements.ts"
 
 /**
- * What changes bring with them in an OBO file: the id of a term goes with its name, and a term that has become part of another one
+ * What changes bring with them in an OBO file: a new term has an id, which goes with its name, and a term that has become part of another one
  * is there as long as its alternative id.
  */
 export function withOboIds(ontology: Ontology, changes: AxiomChanges, format: OntologyFormat): AxiomChanges {
   if (format !== "obo" || !changes.removed.concat(changes.added).some(isAboutIds)) return changes
   const names = new OboNames(headerOf(ontology)?.iri, Prefixes.of(ontology))
-  const { added, removed } = changes
-  return withMergedTerms(ontology, names, { added: withOwnIds(names, added, removed), removed })
+  const { removed } = changes
+  const added = [...withOwnIds(names, changes.added, removed), ...saidOfNew(ontology, names, changes.added)]
+  return withMergedTerms(ontology, names, { added, removed })
+}
+
+/** Readers give each term its id and the usual namespace. */
+function saidOfNew(ontology: Ontology, names: OboNames, added: readonly Axiom[]): Axiom[] {
+  const usual = defaultNamespaceOf(ontology)
+  const hasOwn = new Set(added.flatMap(axiom => (isTextFor(axiom, namespaceProperty) ? axiom.subject : [])))
+  return added.flatMap((axiom): Axiom[] => {
+    if (!isTerm(axiom) || ontology.has(axiom)) return []
+    const { entity: subject } = axiom
+    const id = subject.startsWith(obo("")) ? names.idOf(subject) : undefined
+    const say = (property: Iri, value: string): Axiom => ({
+      type: "AnnotationAssertion",
+      property,
+      subject,
+      value: { value },
+    })
+    return [
+      ...(id === undefined || id === subject ? [] : [say(oboInOwl("id"), id)]),
+      ...(usual === undefined || hasOwn.has(subject) ? [] : [say(namespaceProperty, usual)]),
+    ]
+  })
 }
 
 function isAboutIds(axiom: Axiom): boolean {
-  return isClass(axiom) || isTextFor(axiom, oboInOwl("id")) || isTextFor(axiom, alternativeIdProperty)
+  return isTerm(axiom) || isTextFor(axiom, oboInOwl("id")) || isTextFor(axiom, alternativeIdProperty)
 }
 
 /** A renamed term does not keep its old id. */
@@ -74,6 +96,11 @@ function withMergedTerms(
 }
 
 type AnnotationAssertion = AxiomOf<"AnnotationAssertion">
+
+/** Whether it declares something with a stanza of its own. */
+function isTerm(axiom: Axiom): axiom is AxiomOf<"Declaration"> {
+  return axiom.type === "Declaration" && (axiom.kind === "Class" || axiom.kind === "ObjectProperty")
+}
 
 function isClass(axiom: Axiom): axiom is AxiomOf<"Declaration"> {
   return axiom.type === "Declaration" && axiom.kind === "Class"

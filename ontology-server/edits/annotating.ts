@@ -2,9 +2,10 @@ import { annotationText } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
 import { asExpected, readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
 import type { AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
-import { rdfs, xsd } from "../owl/vocabulary.ts"
+import { oboInOwl, rdfs, xsd } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { NamedOntology } from "../store/NamedOntology.ts"
+import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
 import { readEntity } from "./naming.ts"
 import { nothing, refuseImported, refuseStale, state } from "./stating.ts"
@@ -68,6 +69,14 @@ export function relabel(open: NamedOntology, iri: Iri, label: string): AxiomChan
     })
   const value = typeof old.value === "string" ? { value: label } : { ...old.value, value: label }
   return annotationText(old.value) === label ? nothing : { added: [{ ...old, value }], removed: [old] }
+}
+
+/** An OBO file names each term by its id, and has no other line for that. */
+export function refuseOboIds({ format, names }: OpenOntology, ops: readonly EditOp[]): void {
+  const isId = ({ type, property }: EditOp) =>
+    /Annotation$/.test(type) && names.expand(property) === oboInOwl("id")
+  if (format === "obo" && ops.some(isId))
+    throw new Refusal("invalid", "The id of a term follows from its IRI. “Edit IRI and Label” changes both.")
 }
 
 function propertyOf(open: NamedOntology, { property }: EditOp): Iri {

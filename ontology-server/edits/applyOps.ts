@@ -13,6 +13,7 @@ import { outdated } from "../store/formerEntities.ts"
 import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { afterRenames } from "./afterRenames.ts"
+import { refuseOboIds } from "./annotating.ts"
 import { commitLarge, isUsedOften } from "./commitLarge.ts"
 import { deletionRules } from "./deleting.ts"
 import { type EditOp, type EditRule, sentFields } from "./EditRule.ts"
@@ -33,6 +34,7 @@ export async function applyOps(
   id?: string,
 ): Promise<AppliedChange | undefined> {
   const ops = afterRenames(open, sent)
+  refuseOboIds(open, ops)
   const replaced = replacedIn(ops)
   const main = replaced ?? ops[0]
   const subject = main && subjectOf(open, main)

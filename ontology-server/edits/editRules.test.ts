@@ -682,6 +682,26 @@ test("OBO: a property goes with the last term that uses it", async () => {
   expect(open.ontology.naming(`${obo}9`)).toEqual([])
 })
 
+test("OBO: a new term has its id and namespace as others have them, and the id goes with the IRI", async () => {
+  const iri = "http://purl.obolibrary.org/obo/X_2"
+  const id = "http://www.geneontology.org/formats/oboInOwl#id"
+  const ofFile = "ontology: x\ndefault-namespace: cells\n\n[Term]\nid: X:1\nname: one\n"
+  await openText(ofFile)
+  await edit({ type: "createClass", iri, label: "two", parent: "http://purl.obolibrary.org/obo/X_1" })
+  const { ontology } = await readOntology(`${ofFile}\n[Term]\nid: X:2\nname: two\nis_a: X:1\n`)
+  expect(axioms(open.ontology).toSorted()).toEqual(axioms(ontology).toSorted())
+  const row = { iri, property: id, value: "X:2" }
+  for (const op of [
+    { type: "updateAnnotation", ...row, oldValue: "X:2", value: "X:3" },
+    { type: "deleteAnnotation", ...row },
+    { type: "addAnnotation", ...row, value: "X:3" },
+  ])
+    await expect(edit(op)).rejects.toThrow("The id of a term follows from its IRI.")
+  await renameEntity(open, iri, iri.replace("2", "3"), desktopUser)
+  const [renamed] = open.ontology.find("AnnotationAssertion", "property", id).slice(-1)
+  expect(renamed?.value).toEqual({ value: "X:3" })
+})
+
 test("an annotation property is declared by the first edit that uses it, but for files that go on without", async () => {
   const entity = "http://purl.org/dc/elements/1.1/title"
   const isDeclared = async () => {

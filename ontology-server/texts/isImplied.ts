@@ -2,7 +2,7 @@ import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
 import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { OboNames } from "../owl/obo/OboNames.ts"
-import { headerTags, namespaceProperty, oboLabels } from "../owl/obo/oboTags.ts"
+import { defaultNamespaceOf, namespaceProperty, oboLabels } from "../owl/obo/oboTags.ts"
 import { Prefixes } from "../owl/Prefixes.ts"
 import { oboInOwl, owl, rdf, rdfs } from "../owl/vocabulary.ts"
 import { isNeeded } from "./isDeclared.ts"
@@ -35,13 +35,12 @@ export function isBuiltIn(axiom: Axiom, format: OntologyFormat): boolean {
  */
 export function saidByStanzas(ontology: Ontology): (axiom: Axiom) => boolean {
   const names = new OboNames(headerOf(ontology)?.iri, Prefixes.of(ontology))
-  const usual = ontology.find("OntologyAnnotation", "property", headerTags.get("default-namespace")!)[0]
-    ?.value
+  const usual = defaultNamespaceOf(ontology)
   return axiom => {
     if (!isByStanza(axiom) || axiom.type !== "AnnotationAssertion" || typeof axiom.value === "string")
       return false
     const { property, subject, value } = axiom
-    if (property === namespaceProperty) return typeof usual === "object" && usual.value === value.value
+    if (property === namespaceProperty) return usual === value.value
     return value.value === names.idOf(subject)
   }
 }

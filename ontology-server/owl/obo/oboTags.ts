@@ -1,4 +1,5 @@
 import type { Iri } from "../axioms.ts"
+import type { Ontology } from "../Ontology.ts"
 import { obo, oboInOwl, owl, rdfs } from "../vocabulary.ts"
 
 interface OboTag {
@@ -106,3 +107,10 @@ export const oboCharacteristics = {
 /** Qualifiers that say how a relation holds; all others annotate the statement. */
 export const restrictions =
   /^(?:cardinality|(?:min|max)Cardinality|all_some|all_only|gci_relation|gci_filler)$/
+
+/** The namespace of all terms that have none of their own. */
+export function defaultNamespaceOf(ontology: Ontology): string | undefined {
+  const property = headerTags.get("default-namespace")!
+  const [usual] = ontology.find("OntologyAnnotation", "property", property)
+  return typeof usual?.value === "object" ? usual.value.value : undefined
+}
