@@ -182,6 +182,11 @@ test.each([
   expect((await after(...acts)).draft).toBe(expected)
 })
 
+test("nothing is pulled when nothing can be restored", async () => {
+  const acts = ["draft label B one", "draft raise", "draft delete B", "approve mine", "revert", "label C new"]
+  expect((await after(...acts, "draft restore")).draft).toBe("A A:a C C:c")
+})
+
 test.each([
   ["comes under its new name", [], "A A:a C C:c X X:b X<A"],
   ["does not come beside what the draft has kept", ["draft rename X Y"], "A A:a C C:c Y Y:b Y<A"],

@@ -295,7 +295,8 @@ export async function pull(
   return refused ?? change
 }
 
-function* pulling(draft: Draft, choices: Choices): Steps<Settling | Undecided> {
+/** What a pull would make of a draft. */
+export function* pulling(draft: Draft, choices: Choices): Steps<Settling | Undecided> {
   const compared = besideShared(draft, choices)
   const { namings, moved } = sidesOf(compared)
   const differences = yield* metDifferences(compared)

@@ -5,14 +5,17 @@ import { makeChanges } from "../changes/makeChanges.ts"
 import { axiomsOf, changesTo, type NumberedChanges } from "../changes/numberedChanges.ts"
 import { followRenames, type NamesInTurn, renamesOf } from "../changes/renames.ts"
 import { takeStep } from "../changes/takeStep.ts"
+import { between } from "../comparing/oneName.ts"
 import type { Choices } from "../comparing/settle.ts"
 import { type AxiomTable, kindOf } from "../owl/AxiomTable.ts"
 import { subjectsOf } from "../owl/entityBlocks.ts"
+import type { Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
+import { inSlices } from "../timeSlices.ts"
 import type { Draft } from "./Draft.ts"
-import { ownNames, pull } from "./exchange.ts"
+import { ownNames, pull, pulling } from "./exchange.ts"
 
 const DECLARATION = kindOf("Declaration")
 
@@ -40,14 +43,11 @@ export async function restore(
   )
   // The draft may still say what everybody has given up. What its author has changed there since is newer.
   const choices: Choices = { get: item => (changed.has(item) ? "mine" : undefined) }
-  const pulled = base.theirs.size > 0 ? await pull(draft, choices, user) : undefined
-  if (pulled && "conflicts" in pulled)
-    throw new Refusal("conflict", "Others have changed the same as you. Pull that first, then restore.")
   const since = await shared.changesSince("redo", merged)
   const { label, parts, publishes, time } = merged.set
-  let leftOut: readonly string[] = []
-  const restoring = () => {
-    const copy = ontology.copy()
+  /** On what the draft says, and would say otherwise than everybody; refused when nothing of it can be made. */
+  const attempt = (from: Ontology, mine: ReadonlySet<number>) => {
+    const copy = from.copy()
     const made = copy.changesFromNow()
     const renames = renamesOf(merged.set)
     const own = ownNames(draft).map(names => [names[0]!, names.at(-1)!] as const)
@@ -56,8 +56,7 @@ export async function restore(
     // What it had brought back, and what is gone again since, comes under the name that it had then.
     const isRevived = ([former]: Renames[number]) => publishes?.revived?.includes(former) === true
     const revived = new Set(renames.filter(isRevived).map(([, name]) => name))
-    const isNamed = (turns: NamesInTurn) =>
-      !revived.has(turns[0]!) || ontology.kindsOf(turns.at(-1)!).length > 0
+    const isNamed = (turns: NamesInTurn) => !revived.has(turns[0]!) || from.kindsOf(turns.at(-1)!).length > 0
     const names = {
       renames: renames.filter(pair => !isRevived(pair)),
       // The draft may have kept that by a name of its own.
@@ -65,12 +64,12 @@ export async function restore(
       isBack: false,
     }
     const isThere = ({ added, removed }: NumberedChanges) =>
-      added.every(node => ontology.isStated(node)) && !removed.some(node => ontology.isStated(node))
+      added.every(node => from.isStated(node)) && !removed.some(node => from.isStated(node))
     const pieces = content
       .flatMap(changes => byEntity(table, changes, renamesOf(merged.set)))
       .filter(piece => !isThere(piece))
     if (pieces.length === 0) throw new Refusal("conflict", "Your draft says all of this already.")
-    const later = [...since.flatMap(changesIn), axiomsOf(table, changesTo(ontology, base.mine))]
+    const later = [...since.flatMap(changesIn), axiomsOf(table, changesTo(from, mine))]
     const step = {
       type: "redo",
       content: pieces.map(piece => axiomsOf(table, piece)),
@@ -84,11 +83,32 @@ export async function restore(
       changes => makeChanges(copy, changes),
       iri => draft.names.label(iri),
     )
-    leftOut = [...new Set(taken.skipped.map(({ reason }) => reason))]
+    const leftOut = [...new Set(taken.skipped.map(({ reason }) => reason))]
     if (taken.parts.length === 0 && leftOut.length > 0) throw new Refusal("conflict", leftOut.join(" "))
-    const wanted = new Set(base.mine)
-    for (const node of made.changed) if (!wanted.delete(node)) wanted.add(node)
-    return { own: wanted, learned: new Set<number>(), renames }
+    return { leftOut, renames, changed: made.changed }
+  }
+
+  let pulled: AppliedChange | undefined
+  if (base.theirs.size > 0) {
+    const refusal = new Refusal(
+      "conflict",
+      "Others have changed the same as you. Pull that first, then restore.",
+    )
+    const settling = await inSlices(pulling(draft, choices))
+    if ("conflicts" in settling) throw refusal
+    const copy = shared.ontology.copy()
+    await inSlices(copy.toggle(settling.own))
+    // Nothing is pulled for what is refused.
+    attempt(copy, settling.own)
+    const change = await pull(draft, choices, user)
+    if (change && "conflicts" in change) throw refusal
+    pulled = change
+  }
+  let leftOut: readonly string[] = []
+  const restoring = () => {
+    const { changed, renames, ...restored } = attempt(ontology, base.mine)
+    leftOut = restored.leftOut
+    return { own: between(base.mine, changed), learned: new Set<number>(), renames }
   }
   const change = await draft.settle(restoring, {
     user,
