@@ -7,6 +7,7 @@ import { shortenIri } from "../core/iriNames.ts"
 import { hasOntologyFocus, isDialogOpen } from "../editing/textFields.ts"
 import { typeAhead } from "../editing/typedAhead.ts"
 import { owlThing } from "../ontology/classItem.ts"
+import type { EntityKind } from "../ontology/entityItem.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
 import {
   type HierarchyNode,
@@ -14,11 +15,12 @@ import {
   indexOfNode,
   loadMoreId,
 } from "../ontology/HierarchyNode.ts"
+import { topDataProperty, topObjectProperty } from "../ontology/propertyItem.ts"
 import { commandOfKey, isPressed } from "../ui/command.ts"
 import { Splitter } from "../ui/Splitter.tsx"
 import { HierarchyContextMenu, hasContextMenu } from "./HierarchyContextMenu.tsx"
 import { HierarchyHeader } from "./HierarchyHeader.tsx"
-import { LoadingRows, NoChoice, NoClassesYet, NoRows } from "./HierarchyPlaceholder.tsx"
+import { LoadingRows, NoChoice, NoneYet, NoRows } from "./HierarchyPlaceholder.tsx"
 import { HierarchyRow } from "./HierarchyRow.tsx"
 import { HierarchySearch } from "./HierarchySearch.tsx"
 import { HierarchyTip } from "./HierarchyTip.tsx"
@@ -268,8 +270,8 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
             onExplainContradiction={props.onExplainContradiction}
           />
         )}
-        {!hideToolbarActions && !isInferredView && !searchQuery && isThingAlone(rows) && (
-          <NoClassesYet onAdd={isViewOnly ? undefined : () => add("sibling")} />
+        {!hideToolbarActions && !isInferredView && !searchQuery && isRootAlone(rows) && isRooted(kind) && (
+          <NoneYet kind={kind} onAdd={isViewOnly ? undefined : () => add("sibling")} />
         )}
         {props.notice}
         {kind === "Classes" && !isInferredView && !hideToolbarActions && <HierarchyTip />}
@@ -300,6 +302,11 @@ function takesLetters(target: EventTarget | null): boolean {
   return isDialogOpen() || (target instanceof Element && target.closest(places) !== null)
 }
 
-function isThingAlone(rows: readonly HierarchyRowModel[]): boolean {
-  return rows.length === 1 && rows[0]?.node.id === owlThing && !rows[0].node.hasChildren
+function isRooted(kind: EntityKind) {
+  return kind === "Classes" || kind === "ObjectProperties" || kind === "DataProperties"
+}
+
+function isRootAlone([root, ...others]: readonly HierarchyRowModel[]): boolean {
+  const roots = [owlThing, topObjectProperty, topDataProperty]
+  return root !== undefined && others.length === 0 && roots.includes(root.node.id) && !root.node.hasChildren
 }

@@ -43,15 +43,34 @@ export function NoChoice({
   )
 }
 
-/** The first step in a new ontology. Stands below owl:Thing, which needs little room. */
-export function NoClassesYet({ onAdd }: { readonly onAdd: (() => void) | undefined }) {
+const firstSteps = {
+  Classes: { one: "class", meaning: "A class is a kind of thing, such as Book or Person." },
+  ObjectProperties: {
+    one: "object property",
+    meaning: "An object property relates one thing to another, such as a book to its author.",
+  },
+  DataProperties: {
+    one: "data property",
+    meaning: "A data property gives a thing a value, such as a book its title.",
+  },
+}
+
+/** The first step in a new ontology. Stands below the root of a tree, which needs little room. */
+export function NoneYet({
+  kind,
+  onAdd,
+}: {
+  readonly kind: keyof typeof firstSteps
+  readonly onAdd: (() => void) | undefined
+}) {
+  const { one, meaning } = firstSteps[kind]
   return (
     <EmptyState
-      title="This ontology has no classes yet"
-      actions={onAdd && <Button onClick={onAdd}>Add the first class</Button>}
+      title={`This ontology has no ${entityKindLooks[kind].label.toLowerCase()} yet`}
+      actions={onAdd && <Button onClick={onAdd}>Add the first {one}</Button>}
       className="flex-5 justify-start!"
     >
-      A class is a kind of thing, such as Book or Person.
+      {meaning}
     </EmptyState>
   )
 }

@@ -60,7 +60,7 @@ export const ProjectCard = memo(function ProjectCard({
         <button
           type="button"
           data-open
-          disabled={isPrivateRestricted}
+          aria-disabled={isPrivateRestricted}
           onClick={() => onOpen(projectId, name)}
           className="min-w-0 truncate text-left font-semibold outline-none after:absolute after:inset-0 after:rounded-lg"
           title={name}

@@ -216,18 +216,21 @@ describe("in a browser", () => {
   beforeEach(() => {
     inBrowser()
     server.answer({
-      [list]: { projects: [shared, project("Secret", { isPrivateRestricted: true })] },
+      [list]: { projects: [shared, project("Secret", { ownerId: "bob", isPrivateRestricted: true })] },
       "GET /api/workspaces/w1": { name: "The lab", ownerId: "eve", members: team },
       "GET /api/projects/wine": { project: shared },
     })
   })
 
-  test("the workspace gives the title, and a restricted project does not open", async () => {
+  test("the workspace gives the title, and a restricted project says whom to ask until it is shared", async () => {
     open()
     await screen.findByRole("heading", { name: "The lab" })
-    const card = screen.getByRole<HTMLButtonElement>("button", { name: "Secret" })
-    expect(card.disabled).toBe(true)
+    await userEvent.click(screen.getByRole("button", { name: "Secret" }))
+    await screen.findByText("“Secret” is private. Ask bob to share it with you.")
     expect(server.requests.filter(request => request.startsWith(list))).toHaveLength(1)
+    server.answer({ [list]: { projects: [project("Secret")] } })
+    firePageEvent("workspaceEvent", { type: "PROJECT_RIGHTS_CHANGED" })
+    await waitFor(() => expect(screen.queryByText("(private)")).toBeNull())
   })
 
   test("an ended session signs out", async () => {

@@ -101,6 +101,17 @@ export function ProjectDashboard({
     void getAppVersion().then(setAppVersion)
   }, [])
 
+  const { teamMembers } = workspace
+  const openProject = useCallback(
+    (projectId: string, name: string) => {
+      const project = projects.find(each => each.projectId === projectId)
+      if (!project?.isPrivateRestricted) return onSelectProject(projectId, name)
+      const owner = teamMembers.find(({ id }) => id === project.ownerId)?.username ?? "its owner"
+      showToast(`“${name}” is private. Ask ${owner} to share it with you.`, "info")
+    },
+    [projects, teamMembers, onSelectProject, showToast],
+  )
+
   // A reload that takes but a moment leaves the page as it stands.
   const isReloading = useDelayedSpinner(loading)
   const isWaiting = isReloading || (loading && !hasLoaded)
@@ -138,7 +149,7 @@ export function ProjectDashboard({
         canManageProjectRow={permissions.canManageProjectRow}
         onCreateProject={() => setIsCreating(true)}
         cardActions={{
-          onOpen: onSelectProject,
+          onOpen: openProject,
           onSettings: openProjectSettings,
           onRename: renameDelete.startRename,
           onDelete: handleDeleteProject,

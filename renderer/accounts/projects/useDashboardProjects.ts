@@ -74,7 +74,8 @@ export function useDashboardProjects(
     const reload = () => loadProjects().catch(() => {})
     const endings = [
       onPageEvent("workspaceEvent", ({ type }) => {
-        if (type === "PROJECT_CREATED" || type === "PROJECT_DELETED") void reload()
+        // A private project that is shared with the user opens from then on.
+        if (["PROJECT_CREATED", "PROJECT_DELETED", "PROJECT_RIGHTS_CHANGED"].includes(type)) void reload()
       }),
       // Nobody has told what happened before the live connection was there.
       onReasoningPushStateChange(() => {
