@@ -88,21 +88,21 @@ export function circleIn(
   const gone = Ontology.of(removed)
   const isPlace = (axiom: Axiom): axiom is Place =>
     axiom.type === "SubClassOf" && typeof axiom.subClass === "string" && typeof axiom.superClass === "string"
-  const leadsUp = ({ subClass, superClass }: Place, isMeant: (axiom: Axiom) => boolean) => {
+  const places = added.filter(isPlace)
+  const coming = Ontology.of(places)
+  const leadsUp = ({ subClass, superClass }: Place, isMeant: (axiom: Axiom) => boolean = () => true) => {
     const above = new Set([superClass])
     // It grows while it is gone through.
-    for (const iri of above)
-      for (const axiom of ontology.find("SubClassOf", "subClass", iri))
-        if (isPlace(axiom) && isMeant(axiom)) above.add(axiom.superClass)
+    for (const iri of above) {
+      const stated = ontology
+        .find("SubClassOf", "subClass", iri)
+        .filter(axiom => !gone.has(axiom) && isMeant(axiom))
+      for (const axiom of [...stated, ...coming.find("SubClassOf", "subClass", iri)])
+        if (isPlace(axiom)) above.add(axiom.superClass)
+    }
     return above.has(subClass)
   }
-  const isLeft = (axiom: Axiom) => !gone.has(axiom)
-  return added
-    .filter(isPlace)
-    .find(
-      place =>
-        leadsUp(place, isLeft) && !(since && leadsUp(place, axiom => isLeft(axiom) && !since.has(axiom))),
-    )
+  return places.find(place => leadsUp(place) && !(since && leadsUp(place, axiom => !since.has(axiom))))
 }
 
 export function standsBelow({ subClass, superClass }: Place, nameOf: (iri: Iri) => string): string {
