@@ -20,7 +20,7 @@ export function CollaborationButton() {
 
   const count = [...activeUsers.values()].filter(user => user.projectId === projectId).length
   const state = isOffline
-    ? "Offline: what others do shows when the connection is back"
+    ? "No live connection: what others do shows later"
     : count > 1
       ? `${count} users`
       : isShared
