@@ -16,8 +16,7 @@ export interface SharedMind {
 interface Place {
   readonly engine: ReasoningEngine
   mind: SharedMind | undefined
-  /** How many need it as it is. */
-  users: number
+  isBusy: boolean
 }
 
 /** Each takes a thread with tens of megabytes at least. */
@@ -36,7 +35,10 @@ export class EngineRoom {
     this.#most = most
   }
 
-  /** Lends the engine that has thought about an ontology before, or another one. Who has no `mind` needs it for a single question. */
+  /**
+   * Lends the engine that has thought about an ontology before, or another one, to one at a time: nobody else changes what it has in mind.
+   * Who has no `mind` needs it for a single question.
+   */
   async lend<Answer>(
     mind: SharedMind | undefined,
     signal: AbortSignal | undefined,
@@ -46,17 +48,12 @@ export class EngineRoom {
     try {
       return await work(place.engine)
     } finally {
-      place.users--
+      place.isBusy = false
       if (!mind) place.engine.close()
       this.#places = [...this.#places.filter(other => other !== place), place]
       // Who still finds none waits again, in the same order.
       for (const lookAgain of this.#waiting.splice(0)) lookAgain()
     }
-  }
-
-  /** An engine that has something in mind, as long as nobody else needs it. */
-  engineOf(mind: SharedMind): ReasoningEngine | undefined {
-    return this.#placeOf(mind)?.engine
   }
 
   /** Gives back the memory that an ontology takes. */
@@ -77,10 +74,10 @@ export class EngineRoom {
     for (;;) {
       signal?.throwIfAborted()
       const place = this.#placeOf(mind) ?? this.#freePlace()
-      if (place) {
+      if (place && !place.isBusy) {
         if (place.mind && place.mind !== mind) place.mind.current = undefined
         place.mind = mind
-        place.users++
+        place.isBusy = true
         return place
       }
       const woken = new AbortController()
@@ -93,10 +90,10 @@ export class EngineRoom {
   }
 
   #freePlace(): Place | undefined {
-    const free = this.#places.filter(({ users }) => users === 0)
+    const free = this.#places.filter(({ isBusy }) => !isBusy)
     const spare = free.find(({ mind }) => !mind)
     if (spare || this.#places.length >= this.#most) return spare ?? free[0]
-    const place: Place = { engine: this.#newEngine(), mind: undefined, users: 0 }
+    const place: Place = { engine: this.#newEngine(), mind: undefined, isBusy: false }
     this.#places.push(place)
     return place
   }

@@ -98,10 +98,6 @@ export class OwnEngine implements ReasoningEngine {
     })
   }
 
-  get whenFree(): Promise<void> {
-    return this.#last.then(() => {})
-  }
-
   close(): void {
     void this.#thread?.terminate()
     this.#thread = undefined

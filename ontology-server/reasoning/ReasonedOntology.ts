@@ -72,6 +72,18 @@ export interface Verdict extends Omit<Reasoned, "conclusions"> {
 
 type Found = Omit<Reasoned, "durationMs">
 
+/** All cases are tried out while others look for a shorter way. */
+interface Trial {
+  /** Called when an engine is there for that. */
+  readonly begin: () => void
+  readonly enough: AbortSignal
+}
+
+interface ClassifyOptions extends Pick<ReasoningOptions, "withCases" | "enough"> {
+  /** What follows, as others have found out. */
+  readonly confirmed?: readonly OwlAxiom[]
+}
+
 /** Where a query's expression belongs. */
 interface Placement {
   /** What the numbers of the answer mean. */
@@ -156,7 +168,7 @@ export class ReasonedOntology {
     if (!isAsked || !isConsistent || outside.length === 0) return verdict(isConsistent, shortfalls)
     const canAsk = konclude !== undefined && conclusions.classes.size < manyClasses
     const isPossible = await this.#think(signal, async engine => {
-      if (this.#mind.current?.of !== this) await this.#classify(signal, {})
+      if (this.#mind.current?.of !== this) await this.#classifyWith(engine, signal, {})
       return engine.isPossible({ signal, isBrief: canAsk })
     })
     if (isPossible !== undefined) return verdict(isPossible, isPossible ? this.#unread(conclusions) : [])
@@ -175,14 +187,14 @@ export class ReasonedOntology {
     return verdict(true, [...this.#unread(conclusions), ...(isSure ? [] : gaps)])
   }
 
-  async #reason(effort: Effort, signal: AbortSignal, enough?: AbortSignal): Promise<Reasoned> {
+  async #reason(effort: Effort, signal: AbortSignal, trial?: Trial): Promise<Reasoned> {
     this.#forgetOld()
     const known = this.#kept.get(effort)
     if (known) return known
     await this.readImports()
     const version = this.#readVersion
     const start = performance.now()
-    const { conclusions, shortfalls } = await this.#work(effort, signal, enough)
+    const { conclusions, shortfalls } = await this.#work(effort, signal, trial)
     const reasoned = {
       conclusions,
       // No axiom that was left out makes good again what contradicts itself.
@@ -195,14 +207,14 @@ export class ReasonedOntology {
     return reasoned
   }
 
-  #work(effort: Effort, signal: AbortSignal, enough?: AbortSignal): Promise<Found> {
+  #work(effort: Effort, signal: AbortSignal, trial?: Trial): Promise<Found> {
     switch (effort) {
       case "stated":
         return this.#followStated(signal)
       case "engine":
         return this.#followRules(signal)
       case "cases":
-        return this.#tryCases(signal, enough)
+        return this.#tryCases(signal, trial)
       case "complete":
         return this.#complete(signal)
     }
@@ -220,8 +232,11 @@ export class ReasonedOntology {
     return { conclusions, shortfalls: leftOut(conclusions.outside, "HermiT") }
   }
 
-  async #tryCases(signal: AbortSignal, enough: AbortSignal | undefined): Promise<Found> {
-    const conclusions = await this.#classify(signal, { withCases: true, enough })
+  async #tryCases(signal: AbortSignal, trial: Trial | undefined): Promise<Found> {
+    const conclusions = await this.#think(signal, engine => {
+      trial?.begin()
+      return this.#classifyWith(engine, signal, { withCases: true, enough: trial?.enough })
+    })
     return { conclusions, shortfalls: this.#leftOutOfCases(conclusions) }
   }
 
@@ -251,13 +266,12 @@ export class ReasonedOntology {
       return confirmed
     })
     settled.catch(() => {})
-    const { conclusions } = await this.#think(signal, () => {
-      begin()
-      return this.#reason("cases", signal, enough.signal)
-    }).catch(error => {
+    const trial = { begin, enough: enough.signal }
+    const { conclusions } = await this.#reason("cases", signal, trial).catch(error => {
       needless.abort(error)
       throw error
     })
+    begin()
     if (isWhole(conclusions)) {
       needless.abort(new Error("All cases were tried out."))
       return { conclusions, shortfalls: [] }
@@ -339,22 +353,21 @@ export class ReasonedOntology {
     }
   }
 
-  async #classify(
+  #classify(signal: AbortSignal, options: ClassifyOptions): Promise<Conclusions> {
+    return this.#think(signal, engine => this.#classifyWith(engine, signal, options))
+  }
+
+  async #classifyWith(
+    engine: ReasoningEngine,
     signal: AbortSignal | undefined,
-    {
-      withCases = false,
-      enough,
-      confirmed = [],
-    }: Pick<ReasoningOptions, "withCases" | "enough"> & { confirmed?: readonly OwlAxiom[] },
+    { withCases = false, enough, confirmed = [] }: ClassifyOptions,
   ): Promise<Conclusions> {
     const also = confirmed.length > 0 ? [Ontology.of(confirmed)] : []
-    const options = { signal, withCases, enough }
-    return this.#think(signal, async engine => {
-      this.#mind.current = undefined
-      const conclusions = await engine.classify([...this.ontologies, ...also], options)
-      this.#mind.current = { of: this, conclusions, isQuick: !withCases && confirmed.length === 0 }
-      return conclusions
-    })
+    const mind = this.#mind
+    mind.current = undefined
+    const conclusions = await engine.classify([...this.ontologies, ...also], { signal, withCases, enough })
+    mind.current = { of: this, conclusions, isQuick: !withCases && confirmed.length === 0 }
+    return conclusions
   }
 
   /** Where a class expression belongs among the classes, and who belongs to it. */
@@ -371,7 +384,7 @@ export class ReasonedOntology {
       const current =
         last?.of === this && !last.isQuick
           ? last.conclusions
-          : await this.#classify(signal, { withCases: true })
+          : await this.#classifyWith(engine, signal, { withCases: true })
       return { current, answer: await engine.query(expression, { signal, isBrief }) }
     })
     if (answer.isComplete && current.outside.length === 0) return { conclusions: current, answer, shortfalls }
@@ -415,11 +428,10 @@ export class ReasonedOntology {
     if (!known?.conclusions.isConsistent) return undefined
     const late = new AbortController()
     const relations = this.#think(late.signal, async engine => {
-      await engine.whenFree
-      if (late.signal.aborted) return undefined
       // What takes long is only thought about when somebody asks for that.
       const isQuick = known.durationMs < longestLook
-      if (this.#mind.current?.of !== this && isQuick) await this.#classify(undefined, { withCases: true })
+      if (this.#mind.current?.of !== this && isQuick)
+        await this.#classifyWith(engine, undefined, { withCases: true })
       return this.#mind.current?.of === this ? engine.relations(individual) : undefined
     }).catch(() => undefined)
     const answer = await Promise.race([relations, wait(longestLook, undefined, { ref: false })])

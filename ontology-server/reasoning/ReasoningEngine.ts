@@ -93,8 +93,6 @@ export interface ReasoningEngine {
   isPossible(options?: QuestionOptions): Promise<boolean | undefined>
   /** The relations of an individual in what was classified last. */
   relations(individual: Iri, options?: Pick<ReasoningOptions, "signal">): Promise<Relations>
-  /** Resolves when nobody else waits for an answer. */
-  readonly whenFree: Promise<void>
   /** Ends the thread and whatever it is working on. */
   close(): void
 }

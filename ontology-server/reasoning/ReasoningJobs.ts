@@ -55,11 +55,6 @@ export class ReasoningJobs {
     return job?.request.userId === userId && !job.isCancelled ? job : undefined
   }
 
-  /** Whether any of them runs or waits. */
-  areAbout(ontologyId: string): boolean {
-    return this.#queues.has(ontologyId)
-  }
-
   /** One user's jobs, or everybody's. */
   cancelAll(ontologyId: string, userId?: string): void {
     for (const job of this.#jobs.values()) {
