@@ -489,8 +489,9 @@ class OboText implements BlockText {
     for (const axiom of axioms) surroundings.add(ontology.read(axiom))
     const after = stanzasIn(written())
     for (const [id, stanza] of after) {
-      const known = before.has(id) && new Set(before.get(id)!.lines)
-      const lines = known ? stanza.lines.filter(line => !known.has(line)) : stanza.lines
+      // The comment behind a link has the label of what it leads to, which may be new.
+      const known = before.has(id) && new Set(before.get(id)!.lines.map(withoutComment))
+      const lines = known ? stanza.lines.filter(line => !known.has(withoutComment(line))) : stanza.lines
       if (known && lines.length === 0) {
         after.delete(id)
         continue
@@ -515,6 +516,10 @@ function commentIn(line: string): string {
     if ((line.slice(0, index).replace(/\\./g, "").match(/"/g)?.length ?? 0) % 2 === 0)
       return line.slice(index)
   return ""
+}
+
+function withoutComment(line: string): string {
+  return line.slice(0, line.length - commentIn(line).length)
 }
 
 function told(text: string, ontology: Ontology): ReadonlySet<number> {

@@ -1452,6 +1452,17 @@ test("OBO: a class with a name of the ontology's own is renamed and edited where
   expect(patched(text, "obo", change)).toBe(text.replace("name: Pizza\n", "name: Pizza\nis_a: Calzone\n"))
 })
 
+test("OBO: a class keeps its one link to another whose label has changed, too", () => {
+  const text = "ontology: x\n\n[Term]\nid: X:1\nname: beer\n\n[Term]\nid: X:2\nname: ale\nis_a: X:1 ! beer\n"
+  const change: Change = ontology => {
+    const removed = [...ontology.axioms("AnnotationAssertion")].filter(({ property }) =>
+      property.endsWith("#label"),
+    )
+    return { removed, added: removed.map(label => ({ ...label, value: { value: "new" } })) }
+  }
+  expect(patched(text, "obo", change)).toBe(text.replace(/name: .*/g, "name: new"))
+})
+
 test("OBO: several names change in one line of axioms", () => {
   const axioms = ["Pizza", "eats", "Pizza"].map(name => `SubDataPropertyOf(<${x(name)}> <${x("has")}>)`)
   const text = `ontology: http://x.org/\nowl-axioms: Ontology(${axioms.join(" ")})\n\n[Term]\nid: X:1\n`
