@@ -94,7 +94,7 @@ export function namingsOf(
     const { ontology } = side === "mine" ? mine : theirs
     return owner === undefined ? ontology.kindsOf(name).length > 0 : owner === name
   }
-  return called.map(each => {
+  const namings = called.map(each => {
     const isConflict =
       each.mine !== each.theirs &&
       ((own.has(each.former) && others.has(each.former)) ||
@@ -102,6 +102,17 @@ export function namingsOf(
     const choice = isConflict ? choices?.get(each.item) : undefined
     return { ...each, isConflict, name: choice === undefined || choice === "both" ? each.item : each[choice] }
   })
+  // What people have decided can give a name back that something else has got: that goes by another one of its own.
+  const owner = new Map<Iri, Iri>()
+  const isFree = (name: Iri, item: Iri) => (owner.get(name) ?? item) === item
+  const names = new Map<Naming, Iri>()
+  for (const each of namings.toSorted((one, other) => Number(other.isConflict) - Number(one.isConflict))) {
+    const own = [each.name, each.mine, each.theirs].find(name => isFree(name, each.item))
+    const name = own ?? unusedName(each.name)
+    owner.set(name, each.item)
+    names.set(each, name)
+  }
+  return namings.map(each => ({ ...each, name: names.get(each)! }))
 }
 
 /** Finds out whether a side has an entity, by a former name: nothing else may have that by now. */

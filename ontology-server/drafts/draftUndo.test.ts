@@ -156,6 +156,11 @@ test.each([
   expect(shared).toBe(expected)
 })
 
+test("a name that its class keeps does not go to another one as well", async () => {
+  const acts = ["draft rename B X", "draft rename C B", "create X A", "draft raise", "approve theirs"]
+  expect((await after(...acts)).shared).toBe("A A:a B B:b B<A C C:c X X:x X<A")
+})
+
 test("a class that was moved below a deleted one, and elsewhere by others, has one place", async () => {
   const { shared } = await after("draft move C B", "draft raise", "delete B", "move C A", "approve mine")
   expect(shared).toBe("A A:a B B:b B<A C C:c C<B")
