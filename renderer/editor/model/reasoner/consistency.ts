@@ -21,7 +21,7 @@ import {
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { EditorScreenModel } from "../types.ts"
-import { startReasoning } from "./reasoningWork.ts"
+import { startReasoning, tellingHowLong } from "./reasoningWork.ts"
 
 /** Whether the ontology contradicts itself, and why. */
 interface ConsistencyGroup {
@@ -76,7 +76,9 @@ export const consistencyGroup: ScreenGroup<ConsistencyGroup> = {
         const request = startReasoning(get(), "consistency")
         request.set({ isConsistencyLoading: true })
         try {
-          const result = await request.answer(findConsistency(request))
+          const result = await request.answer(
+            tellingHowLong(request, selectedReasoner, findConsistency(request)),
+          )
           if (!result || result.stale) return
           const verdict = verdictOf(result)
           // Neither a failure nor silence means that all is well.

@@ -29,7 +29,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import { viewModeOf } from "../trees/hierarchySources.ts"
 import type { EditorScreenModel } from "../types.ts"
 import { contradictsItself } from "./consistency.ts"
-import { currentReasonerSnapshot, startReasoning } from "./reasoningWork.ts"
+import { currentReasonerSnapshot, startReasoning, tellingHowLong } from "./reasoningWork.ts"
 
 /** The tree or list of each kind of entity as the chosen reasoner sees it. */
 interface InferredTreeGroup {
@@ -146,7 +146,9 @@ export const inferredTreeGroup: ScreenGroup<InferredTreeGroup> = {
       const type = normalizeReasonerType(reasoner)
       const isTooMuch = type === "HERMIT" && tripleCount > mostTriplesForHermit
       try {
-        const answer = await request.answer(findTree(request, kind, reasoner, isTooMuch ? "ELK" : type))
+        const answer = await request.answer(
+          tellingHowLong(request, reasoner, findTree(request, kind, reasoner, isTooMuch ? "ELK" : type)),
+        )
         if (!answer) return
         const reason = refusal(answer)
         if (answer.inconsistent) {

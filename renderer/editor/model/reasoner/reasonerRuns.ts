@@ -6,7 +6,7 @@ import {
   invalidateReasonerSnapshots,
   watchReasonerSnapshotInvalidation,
 } from "../../../editing/reasoning/reasonerSnapshots.ts"
-import { hermitSizeAdvice, longRunAdvice, slowReasonerAdvice } from "../../../editing/reasoning/reasoners.ts"
+import { hermitSizeAdvice, slowReasonerAdvice } from "../../../editing/reasoning/reasoners.ts"
 import {
   isReasoningCancelled,
   ReasoningJobTimeoutError,
@@ -21,7 +21,7 @@ import { type Classified, classify, findInferredAxioms, type InferredAxioms } fr
 import { contradictsItself } from "./consistency.ts"
 import { createEditDebounce } from "./createEditDebounce.ts"
 import { hasInferredTrees, loadMissingTrees, showInferredTrees } from "./inferredTrees.ts"
-import { abortReasonerRequests, startReasoning } from "./reasoningWork.ts"
+import { abortReasonerRequests, startReasoning, tellingHowLong } from "./reasoningWork.ts"
 
 /** A session with a reasoner: it begins with a classification and can follow the user's edits until it is stopped. */
 interface ReasonerGroup {
@@ -114,23 +114,6 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
       set({ isReasonerFollowing: false })
     }
 
-    /** Tells each minute how long it has been. */
-    async function classifyWatched(request: ScreenRequest): Promise<Classified> {
-      const { selectedReasoner } = get()
-      let minutes = 0
-      const clock = setInterval(() => {
-        const reasonerAdvice = longRunAdvice(selectedReasoner, ++minutes)
-        if (request.set({ reasonerAdvice }) && minutes === 1)
-          notificationService.info("The Reasoner Is Still at Work", reasonerAdvice)
-      }, 60_000)
-      try {
-        return await classify(request, selectedReasoner)
-      } finally {
-        clearInterval(clock)
-        if (minutes > 0) request.set({ reasonerAdvice: null })
-      }
-    }
-
     /** False when the ontology contradicts itself: nothing sensible follows then. */
     function show(request: ScreenRequest, found: Classified, editsBefore: number): boolean {
       const { result, trees, axioms } = found
@@ -197,7 +180,9 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
         })
         const editsBefore = editsHeard
         try {
-          const found = await request.answer(classifyWatched(request))
+          const found = await request.answer(
+            tellingHowLong(request, selectedReasoner, classify(request, selectedReasoner)),
+          )
           if (!found || !show(request, found, editsBefore)) return
           await Promise.all([loadMissingTrees(get()), loadInferredLists(request, found)])
           // Whoever looks at what follows about some kind has found it.
@@ -296,7 +281,7 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
       },
 
       async rerunReasonerAfterEdit() {
-        const { isReasonerSynced, isReasonerRunning, isReasonerLoading } = get()
+        const { isReasonerSynced, isReasonerRunning, isReasonerLoading, selectedReasoner } = get()
         if (!isReasonerSynced || !isReasonerRunning) return
         isRerunDue = isReasonerLoading
         if (isReasonerLoading) return
@@ -304,7 +289,9 @@ export const reasonerGroup: ScreenGroup<ReasonerGroup> = {
         request.set({ isReasonerFollowing: true })
         const editsBefore = editsHeard
         try {
-          const found = await request.answer(classifyWatched(request))
+          const found = await request.answer(
+            tellingHowLong(request, selectedReasoner, classify(request, selectedReasoner)),
+          )
           if (found && show(request, found, editsBefore)) await loadInferredLists(request, found)
         } catch (error) {
           if (isReasoningCancelled(error)) return

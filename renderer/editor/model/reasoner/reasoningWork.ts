@@ -1,9 +1,11 @@
+import { notificationService } from "../../../core/notificationService.ts"
 import type { ReasonerSnapshot } from "../../../editing/reasoning/ReasonerSnapshot.ts"
 import {
   cancelReasonerSnapshots,
   reasonerSnapshotScope,
   withReasonerSnapshot,
 } from "../../../editing/reasoning/reasonerSnapshots.ts"
+import { longRunAdvice } from "../../../editing/reasoning/reasoners.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { EditorScreenModel } from "../types.ts"
 
@@ -23,6 +25,26 @@ export function startReasoning(
   name: (typeof requestNames)[number],
 ): ScreenRequest {
   return model.startRequest({ name })
+}
+
+/** Tells each minute how long the reasoner has been at work. */
+export async function tellingHowLong<Answer>(
+  request: ScreenRequest,
+  reasoner: string,
+  work: Promise<Answer>,
+): Promise<Answer> {
+  let minutes = 0
+  const clock = setInterval(() => {
+    const reasonerAdvice = longRunAdvice(reasoner, ++minutes)
+    if (request.set({ reasonerAdvice }) && minutes === 1)
+      notificationService.info("The Reasoner Is Still at Work", reasonerAdvice)
+  }, 60_000)
+  try {
+    return await work
+  } finally {
+    clearInterval(clock)
+    if (minutes > 0) request.set({ reasonerAdvice: null })
+  }
 }
 
 /** Ends everything that the page waits for, and the server's work on it. */
