@@ -6,6 +6,9 @@ import { type Accounts, userOf } from "./Accounts.ts"
 import { readToken, signToken, type TokenClaims } from "./token.ts"
 import type { Workspaces } from "./Workspaces.ts"
 
+/** It stands beside what was confirmed, also after signing in again. */
+export const sessionEnded = "Your session has ended, so this was not done. Sign in and try again."
+
 /** In seconds. */
 const lifetime = 24 * 60 * 60
 /** However often its token is renewed. */
@@ -29,7 +32,7 @@ export class Sessions {
     { session = { id: newId(), since: Date.now() / 1000 }, workspaceId = "" }: Partial<User> = {},
   ): string {
     const now = Date.now() / 1000
-    if (now > session.since + longestSession) throw new Refusal("signedOut", "Please sign in again.")
+    if (now > session.since + longestSession) throw new Refusal("signedOut", sessionEnded)
     const workspace = this.#workspaces.get(workspaceId)
     const role = this.#workspaces.roleIn(workspaceId, id)
     return signToken(

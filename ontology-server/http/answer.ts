@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
+import { sessionEnded } from "../accounts/Sessions.ts"
 import { whyUnreadable } from "../disk/readRecord.ts"
 import { JsonText } from "../JsonText.ts"
 import type { User } from "../projects/User.ts"
@@ -66,7 +67,7 @@ export async function answer(
     const user = asker ?? nobody
     // What strangers may send is short, but for the files of a report, which come over slow lines, too.
     if (!asker) giveUpLater(request, { after: 30_000, unlessBytes: 300_000 })
-    if (!asker && !found?.route.open) throw new Refusal("signedOut", "Please sign in again.")
+    if (!asker && !found?.route.open) throw new Refusal("signedOut", sessionEnded)
     if (!found) throw new Refusal("missing", "The server does not know this request.")
     const { route, params } = found
     if (asker) enter(user, route.open === true)

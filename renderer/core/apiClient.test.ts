@@ -155,7 +155,7 @@ describe("directly to the server", () => {
     await failureOf(apiClient.get("/api/x"))
     expect(unauthorized).toHaveBeenCalledOnce()
     await serve({ status: 503, body: { maintenance: true, message: "Back at noon" } })
-    expect((await failureOf(apiClient.get("/api/x"))).message).toBe(busy)
+    expect((await failureOf(apiClient.get("/api/x"))).message).toContain("was not done")
     expect(maintenance).toHaveBeenCalledExactlyOnceWith("Back at noon")
   })
 

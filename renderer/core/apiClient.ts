@@ -26,7 +26,7 @@ import {
   isUploadUrl,
   requestTimeoutFor,
 } from "./requestTimeouts.ts"
-import { noteEditUnderWay } from "./unfinishedWork.ts"
+import { editsHeld, noteEditUnderWay } from "./unfinishedWork.ts"
 
 export { ApiError } from "./ApiError.ts"
 export {
@@ -98,6 +98,7 @@ interface HttpRequest extends BodyRequestOptions {
 /** Where the server gives no reason. */
 export const maintenanceText = "System is under maintenance."
 
+const notDuringMaintenance = "Maintenance had begun, so this was not done. Please try again."
 const notTheServer = "The server could not be reached. Check your connection and try again."
 
 let currentBaseUrl = ""
@@ -166,11 +167,12 @@ export class ApiClient {
     const projectId = params.pid ?? params.shared
     const isDraft = copy?.isDraft ?? String(query.draft) === "true"
     const withFields = Object.keys(query).length > 0 ? { ...options, params: query } : options
-    const sent = (
+    const send = () =>
       method === "get" || method === "delete"
         ? this[method](url, query, options)
         : this[method](url, body, withFields)
-    ).catch(error => {
+    const held = edit && editsHeld()
+    const sent = (held ? held.then(send) : send()).catch(error => {
       if (projectId && readField(error.data, "outdated") === true) announceUnknownChanges(projectId, isDraft)
       throw error
     })
@@ -248,6 +250,7 @@ export class ApiClient {
 
     if (status === 503 && readField(data, "maintenance") === true) {
       this.#reportMaintenance(serverText(data))
+      return new ApiError(notDuringMaintenance, status, data, code)
     }
     return this.#refused(new ApiError(plainText(status, code, transportText) ?? text, status, data, code))
   }

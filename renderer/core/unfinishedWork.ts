@@ -21,6 +21,17 @@ const listeners = new Set<() => void>()
 const closings = new MutationObserver(tell)
 let isToldOf = false
 
+let whatComesFirst: () => Promise<void> | undefined = () => undefined
+
+/** Edits wait for what was pressed before them, such as an undo. */
+export function holdEdits(until: () => Promise<void> | undefined): void {
+  whatComesFirst = until
+}
+
+export function editsHeld(): Promise<void> | undefined {
+  return whatComesFirst()
+}
+
 export function noteEditUnderWay(answer: Promise<unknown>): void {
   noteIn(edits, answer)
 }

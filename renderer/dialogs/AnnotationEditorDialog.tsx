@@ -4,6 +4,7 @@ import { delay } from "../core/delay.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
 import { expandPrefixedName, prefixedName } from "../core/iriNames.ts"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
+import { useSubmission } from "../editing/useSubmission.ts"
 import { rdfsLabel } from "../ontology/annotationMap.ts"
 import { takesLanguage } from "../ontology/datatypes.ts"
 import { flattenSearchGroups, searchWhenReady } from "../ontology/ontologySearch.ts"
@@ -21,7 +22,6 @@ import { whileOpen } from "../ui/whileOpen.tsx"
 import { AnnotationPropertyColumn, type AnnotationPropertySource } from "./AnnotationPropertyColumn.tsx"
 import { annotationPropertyChoice, matches, type NamedEntity, nameOf } from "./annotationPropertyChoice.ts"
 import { useDiscardQuestion } from "./useDiscardQuestion.tsx"
-import { useSubmission } from "./useSubmission.ts"
 
 interface AnnotationEditorDialogProps extends AnnotationPropertySource {
   readonly onClose: () => void

@@ -1,5 +1,6 @@
 import { useState } from "react"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
+import { useSubmission } from "../editing/useSubmission.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { Button } from "../ui/Button.tsx"
 import { DialogFrame } from "../ui/DialogFrame.tsx"
@@ -7,7 +8,6 @@ import { Field } from "../ui/Field.tsx"
 import { IriInput } from "../ui/IriInput.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { useNewIri } from "./useNewIri.ts"
-import { useSubmission } from "./useSubmission.ts"
 
 interface ChangeIriDialogProps {
   readonly isOpen: boolean

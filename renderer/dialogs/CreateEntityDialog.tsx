@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from "react"
 import type { EntityCreationPreferences } from "../core/entityPreferences.tsx"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
+import { useSubmission } from "../editing/useSubmission.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
 import { missingIri, type NewAnnotations, validateNewEntityName } from "../ontology/newEntityName.ts"
@@ -14,7 +15,6 @@ import { TextInput } from "../ui/TextInput.tsx"
 import { CreateButton } from "./CreateButton.tsx"
 import { IriPreview } from "./IriPreview.tsx"
 import { useNewIri } from "./useNewIri.ts"
-import { useSubmission } from "./useSubmission.ts"
 
 /** What every dialog for a new entity is given by its opener. */
 export interface CreateEntityDialogProps {

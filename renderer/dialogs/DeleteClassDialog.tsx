@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from "react"
+import { useSubmission } from "../editing/useSubmission.ts"
 import { Button } from "../ui/Button.tsx"
 import { CheckBox } from "../ui/CheckBox.tsx"
 import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
-import { useSubmission } from "./useSubmission.ts"
 
 /** The asserted descendant classes of a class; truncated when the server stopped collecting them. */
 export interface ClassDescendants {

@@ -1,5 +1,6 @@
 import { FileUp } from "lucide-react"
 import { useRef, useState } from "react"
+import { useSubmission } from "../editing/useSubmission.ts"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
 import { DialogFrame } from "../ui/DialogFrame.tsx"
@@ -7,7 +8,6 @@ import { Field } from "../ui/Field.tsx"
 import { IriInput } from "../ui/IriInput.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { useFileDrop } from "../ui/useFileDrop.ts"
-import { useSubmission } from "./useSubmission.ts"
 
 interface ImportDialogProps {
   /** The import that another one takes the place of; none to add one. */

@@ -3,6 +3,7 @@ import { useState } from "react"
 import { defaultEntityPreferences } from "../core/entityPreferences.tsx"
 import { expandPrefixedName } from "../core/iriNames.ts"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
+import { useSubmission } from "../editing/useSubmission.ts"
 import { checkNewIri, validateNewEntityName } from "../ontology/newEntityName.ts"
 import { Field } from "../ui/Field.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
@@ -13,7 +14,6 @@ import { TextInput } from "../ui/TextInput.tsx"
 import type { NamedEntity } from "./annotationPropertyChoice.ts"
 import { EntityExists } from "./IriPreview.tsx"
 import { useNewIri } from "./useNewIri.ts"
-import { useSubmission } from "./useSubmission.ts"
 
 interface NewAnnotationPropertyFormProps {
   readonly copy: OntologyCopy | undefined

@@ -1,5 +1,6 @@
 import { Globe } from "lucide-react"
 import { useState } from "react"
+import { useSubmission } from "../editing/useSubmission.ts"
 import { defaultBaseIri } from "../ontology/newEntityName.ts"
 import { Button } from "../ui/Button.tsx"
 import { DialogFrame } from "../ui/DialogFrame.tsx"
@@ -7,7 +8,6 @@ import { Field } from "../ui/Field.tsx"
 import { IriInput } from "../ui/IriInput.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { whileOpen } from "../ui/whileOpen.tsx"
-import { useSubmission } from "./useSubmission.ts"
 
 interface OntologyIrisDialogProps {
   readonly onClose: () => void

@@ -1,12 +1,12 @@
 import { useState } from "react"
 import type { PrefixMapping } from "../../protocol/routes/header.ts"
+import { useSubmission } from "../editing/useSubmission.ts"
 import { Button } from "../ui/Button.tsx"
 import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
 import { IriInput } from "../ui/IriInput.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { TextInput } from "../ui/TextInput.tsx"
-import { useSubmission } from "./useSubmission.ts"
 
 interface PrefixDialogProps {
   /** The mapping to edit; none to add one. */

@@ -1,6 +1,7 @@
 import { useState } from "react"
 import { isValidLocalName } from "../../protocol/ontologyNames.ts"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
+import { useSubmission } from "../editing/useSubmission.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
 import { splitIri } from "../ontology/newEntityName.ts"
@@ -14,7 +15,6 @@ import { TextInput } from "../ui/TextInput.tsx"
 import { whileOpen } from "../ui/whileOpen.tsx"
 import { EntityExists } from "./IriPreview.tsx"
 import { useNewIri } from "./useNewIri.ts"
-import { useSubmission } from "./useSubmission.ts"
 
 interface RenameEntityDialogProps {
   readonly onClose: () => void

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react"
+import { useSubmission } from "../editing/useSubmission.ts"
 import { Button } from "../ui/Button.tsx"
 import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { whileOpen } from "../ui/whileOpen.tsx"
-import { useSubmission } from "./useSubmission.ts"
 
 interface SimpleConfirmDialogProps {
   readonly onClose: () => void

@@ -1,7 +1,7 @@
 import { useState } from "react"
 import type { EntityName } from "../../protocol/entities.ts"
-import { useSubmission } from "../dialogs/useSubmission.ts"
 import { mutationService } from "../editing/mutationService.ts"
+import { useSubmission } from "../editing/useSubmission.ts"
 import { Button } from "../ui/Button.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { type ClassSource, ClassTreePicker } from "./ClassTreePicker.tsx"

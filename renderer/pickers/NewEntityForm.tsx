@@ -1,7 +1,7 @@
 import { type KeyboardEvent, use, useState } from "react"
 import { EntityPreferencesContext } from "../core/entityPreferences.tsx"
 import { CreateButton } from "../dialogs/CreateButton.tsx"
-import { useSubmission } from "../dialogs/useSubmission.ts"
+import { useSubmission } from "../editing/useSubmission.ts"
 import { Button } from "../ui/Button.tsx"
 import { Field } from "../ui/Field.tsx"
 import { TextInput } from "../ui/TextInput.tsx"

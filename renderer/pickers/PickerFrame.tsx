@@ -1,6 +1,6 @@
 import type { KeyboardEvent, MouseEvent, ReactNode } from "react"
 import { useDiscardQuestion } from "../dialogs/useDiscardQuestion.tsx"
-import { useSubmission } from "../dialogs/useSubmission.ts"
+import { useSubmission } from "../editing/useSubmission.ts"
 import { Button } from "../ui/Button.tsx"
 import { DialogFrame, type DialogFrameProps } from "../ui/DialogFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"

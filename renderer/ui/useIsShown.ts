@@ -1,9 +1,13 @@
-import { type RefObject, useEffect, useRef } from "react"
+import { type RefObject, useInsertionEffect, useRef } from "react"
 
-/** Whether the component still stands: what ends after it was closed has to be told elsewhere, or nowhere. */
+/**
+ * Whether the component still stands: what ends after it was closed has to be told elsewhere, or nowhere. One that is only covered by
+ * another page stands.
+ */
 export function useIsShown(): RefObject<boolean> {
   const isShown = useRef(true)
-  useEffect(() => {
+  // The only kind of effect that does not end when a page is covered.
+  useInsertionEffect(() => {
     isShown.current = true
     return () => {
       isShown.current = false

@@ -2,9 +2,8 @@ import { GitPullRequestArrow } from "lucide-react"
 import { useState } from "react"
 import type { DraftPullRequest } from "../../../protocol/routes/pullRequests.ts"
 import { apiClient } from "../../core/apiClient.ts"
-import { apiErrorText } from "../../core/apiErrorText.ts"
 import { countOf } from "../../core/countOf.ts"
-import { notificationService } from "../../core/notificationService.ts"
+import { useSubmission } from "../../editing/useSubmission.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
 import { Field } from "../../ui/Field.tsx"
@@ -12,7 +11,6 @@ import { Notice } from "../../ui/Notice.tsx"
 import { TextArea } from "../../ui/TextArea.tsx"
 import { TextInput } from "../../ui/TextInput.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
-import { useIsShown } from "../../ui/useIsShown.ts"
 import type { PullRequestDesk } from "./PullRequestCard.tsx"
 import { isUpdatable } from "./pullRequestTexts.ts"
 
@@ -107,32 +105,17 @@ function RaiseForm({
 }) {
   const [title, setTitle] = useState("")
   const [description, setDescription] = useState("")
-  const [isSubmitting, setSubmitting] = useState(false)
-  const [failure, setFailure] = useState("")
-  const isShown = useIsShown()
-
-  async function raisePullRequest(): Promise<void> {
-    if (isSubmitting) return
-    setFailure("")
-    setSubmitting(true)
-    try {
-      await apiClient.request("POST /api/ontology/{shared}/draft-prs", {
-        params: { shared: projectId },
-        body: {
-          userId,
-          username,
-          ...(title.trim() && { title: title.trim() }),
-          ...(description.trim() && { description: description.trim() }),
-        },
-      })
-      onRaised()
-    } catch (error) {
-      const reason = apiErrorText(error, "Failed to raise pull request")
-      if (!isShown.current) return notificationService.error("Pull Request Not Raised", reason)
-      setFailure(reason)
-      setSubmitting(false)
-    }
-  }
+  const { isRunning, failure, submit } = useSubmission(onRaised, "Pull Request Not Raised")
+  const raisePullRequest = () =>
+    apiClient.request("POST /api/ontology/{shared}/draft-prs", {
+      params: { shared: projectId },
+      body: {
+        userId,
+        username,
+        ...(title.trim() && { title: title.trim() }),
+        ...(description.trim() && { description: description.trim() }),
+      },
+    })
 
   const placeholder = `Title (default: Draft changes by ${username})`
   return (
@@ -141,7 +124,7 @@ function RaiseForm({
       className="flex flex-col gap-2 rounded border border-line p-2"
       onSubmit={event => {
         event.preventDefault()
-        void raisePullRequest()
+        submit(raisePullRequest)
       }}
     >
       <Field label="Title" hidesLabel>
@@ -156,7 +139,7 @@ function RaiseForm({
           />
         )}
       </Field>
-      <Field label="Description" hidesLabel error={failure || undefined}>
+      <Field label="Description" hidesLabel error={failure ?? undefined}>
         {attributes => (
           <TextArea
             {...attributes}
@@ -169,8 +152,8 @@ function RaiseForm({
         )}
       </Field>
       <div className="flex gap-2">
-        <Button type="submit" look="primary" busy={isSubmitting}>
-          {isSubmitting ? "Submitting…" : `Submit PR (${countOf(draftCount, "change")})`}
+        <Button type="submit" look="primary" busy={isRunning}>
+          {isRunning ? "Submitting…" : `Submit PR (${countOf(draftCount, "change")})`}
         </Button>
         <Button onClick={onClose}>Cancel</Button>
       </div>

@@ -1,14 +1,13 @@
 import { useEffect, useState } from "react"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type { DraftPrChangeSet } from "../../../protocol/routes/pullRequests.ts"
-import { notificationService } from "../../core/notificationService.ts"
+import { useSubmission } from "../../editing/useSubmission.ts"
 import { Button } from "../../ui/Button.tsx"
 import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Field } from "../../ui/Field.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
 import { TextArea } from "../../ui/TextArea.tsx"
-import { useIsShown } from "../../ui/useIsShown.ts"
 import {
   type DraftPrRevertMode,
   type DraftPrRevertResult,
@@ -60,10 +59,8 @@ export function RevertPullRequestDialog({
 }) {
   const [preview, setPreview] = useState<DraftPrRevertResult>()
   const [reason, setReason] = useState("")
-  const [isRunning, setIsRunning] = useState(false)
-  const [error, setError] = useState("")
-  const isShown = useIsShown()
   const text = texts[mode]
+  const { isRunning, failure, lateAnswer, submit } = useSubmission(onDone, text.failed)
 
   useEffect(() => {
     let isCurrent = true
@@ -77,29 +74,27 @@ export function RevertPullRequestDialog({
   }, [projectId, prId, mode])
 
   const needsReason = mode === "revert" && reason.trim() === ""
-  const confirm = async () => {
-    if (isRunning || needsReason) return
-    setError("")
-    setIsRunning(true)
+  const run = async () => {
     const result = await runDraftPrRevert(projectId, prId, reason, mode)
-    setIsRunning(false)
-    if (!result.ok)
-      return isShown.current
-        ? setError(result.message)
-        : notificationService.error(text.failed, result.message)
+    if (!result.ok) throw new Error(result.message)
     firePageEvent("ontology:mutated", { projectId, ops: [text.announcedAs] })
-    onDone()
   }
 
   return (
     <DialogFrame
       title={title ? `${text.title}: ${title}` : text.title}
       label={text.title}
+      lateAnswer={lateAnswer}
       onClose={onClose}
       footer={
         <>
           <Button onClick={onClose}>Cancel</Button>
-          <Button look="danger" busy={isRunning} disabled={!preview?.ok || needsReason} onClick={confirm}>
+          <Button
+            look="danger"
+            busy={isRunning}
+            disabled={!preview?.ok || needsReason}
+            onClick={() => submit(run)}
+          >
             {text.confirm}
           </Button>
         </>
@@ -133,7 +128,7 @@ export function RevertPullRequestDialog({
           )}
         </Field>
       )}
-      {error && <Notice tone="error">{error}</Notice>}
+      {failure && <Notice tone="error">{failure}</Notice>}
     </DialogFrame>
   )
 }

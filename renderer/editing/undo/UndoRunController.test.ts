@@ -304,3 +304,19 @@ test("at most 25 undos wait", async () => {
   const presses = Array.from({ length: 26 }, () => pressUndo())
   expect((await presses[25])?.message).toBe("At most 25 undos can wait at once.")
 })
+
+test("an edit waits for the undos that were pressed before it, and those after it wait for the edit", async () => {
+  const { server, controller, pressUndo } = start("b", "a")
+  server.sendTime = 40
+  expect(controller.pressesDone()).toBeUndefined()
+  void pressUndo()
+  void pressUndo()
+  const edit = controller
+    .pressesDone()
+    ?.then(() => server.history.unshift({ changeId: "new", label: "Edit new" }))
+  noteEditUnderWay(edit!)
+  void pressUndo()
+  await settle(2000)
+  expect(server.sent.map(({ changeId }) => changeId)).toEqual(["b", "a", "new"])
+  expect(controller.pressesDone()).toBeUndefined()
+})

@@ -3,7 +3,7 @@ import { countOf } from "../../core/countOf.ts"
 import { delay } from "../../core/delay.ts"
 import { newOperationId } from "../../core/hostEnvironment.ts"
 import { type OntologyCopy, unknownCopy } from "../../core/ontologyCopy.ts"
-import { editsAnswered } from "../../core/unfinishedWork.ts"
+import { editsAnswered, holdEdits } from "../../core/unfinishedWork.ts"
 import { dialogsSaved } from "../typedAhead.ts"
 import {
   type UndoKind,
@@ -91,6 +91,9 @@ export class UndoRunController {
   #current: UndoRunItem | undefined
   #pressesInResolution = 0
   #redoCredits = 0
+  /** How many undos were pressed, and how many of these have come to something. */
+  #pressed = 0
+  #ended = 0
   #isDraining = false
   #stopRequested = false
   /** Raised when what is under way must have no effect any more: all of it, or only the presses. */
@@ -129,11 +132,31 @@ export class UndoRunController {
     }
     if (phase !== "running") this.#startRun(copy, kind)
     this.#pressesInResolution++
+    this.#pressed++
     this.#publish()
     const generation = this.#pressGeneration
-    const resolution = this.#lastPress.then(() => this.#resolvePress(generation, hint))
+    // An edit that is still under way is what the user means; those that come later wait for the undo.
+    const editsBefore = Promise.all([editsAnswered(), dialogsSaved()])
+    const resolution = this.#lastPress.then(() => this.#resolvePress(generation, editsBefore, hint))
     this.#lastPress = resolution
     return resolution
+  }
+
+  /** For an edit that comes now: resolves when all that was pressed before it is done or left to the user. */
+  readonly pressesDone = (): Promise<void> | undefined => {
+    const pressed = this.#pressed
+    const areDone = () => {
+      const { phase, kind } = this.#snapshot
+      return phase !== "running" || (kind === "undo" && this.#ended >= pressed)
+    }
+    if (areDone()) return undefined
+    return new Promise(resolve => {
+      const unsubscribe = this.subscribe(() => {
+        if (!areDone()) return
+        unsubscribe()
+        resolve()
+      })
+    })
   }
 
   /** Drops what waits; a step that is being sent runs to its end. */
@@ -186,9 +209,10 @@ export class UndoRunController {
     this.#waiting.shift()
     this.#pressesInResolution++
     this.#publish({ phase: "running", ...noPause, ...noRefusal })
+    this.#pressed++
     const generation = this.#pressGeneration
     const next = kind === "redo" ? await this.#transport.fetchState(this.#copy) : undefined
-    await this.#resolvePress(generation, next?.redo)
+    await this.#resolvePress(generation, Promise.resolve([]), next?.redo)
   }
 
   /** Forgets the run, for another copy. A step that is being sent ends unseen. */
@@ -250,13 +274,18 @@ export class UndoRunController {
     this.#lastPress = Promise.resolve()
   }
 
-  async #resolvePress(generation: number, hint: UndoPreview | undefined): Promise<UndoPressResult> {
+  async #resolvePress(
+    generation: number,
+    editsBefore: Promise<readonly boolean[]>,
+    hint: UndoPreview | undefined,
+  ): Promise<UndoPressResult> {
     if (generation !== this.#pressGeneration) return { accepted: false }
     const isRedo = this.#snapshot.kind === "redo"
-    const found = isRedo ? (redoStep(hint) ?? "Nothing to redo") : await this.#findNextUndo()
+    const found = isRedo ? (redoStep(hint) ?? "Nothing to redo") : await this.#findNextUndo(editsBefore)
     if (generation !== this.#pressGeneration) return { accepted: false }
     this.#pressesInResolution--
     if (typeof found === "string") {
+      this.#ended++
       this.#redoCredits = 0
       this.#proceed()
       return { accepted: false, message: found }
@@ -267,9 +296,9 @@ export class UndoRunController {
   }
 
   /** The step after those that wait already, or why there is none. */
-  async #findNextUndo(): Promise<UndoStep | string> {
-    // An edit that is still under way is what the user means. In its place nothing else goes.
-    const areMade = await Promise.all([editsAnswered(), dialogsSaved()])
+  async #findNextUndo(editsBefore: Promise<readonly boolean[]>): Promise<UndoStep | string> {
+    // In the place of an edit that has failed nothing else goes.
+    const areMade = await editsBefore
     if (areMade.includes(false)) return "Your last edit has failed, so nothing was undone."
     let awaited: UndoRunItem | undefined
     for (;;) {
@@ -342,6 +371,7 @@ export class UndoRunController {
   #noteDone(item: UndoRunItem, outcome: Extract<SettledOutcome, { kind: "done" }>): void {
     const { completed, changeCount, finishedItems, kind, lastState } = this.#snapshot
     const changes = item.step.changeCount ?? 1
+    this.#ended++
     this.#transport.announceStep(this.#copy, item.step, kind, outcome.auditId)
     if (kind === "redo" && this.#redoCredits > 0) {
       const next = redoStep(outcome.state?.redo)
@@ -444,3 +474,4 @@ async function within<Result>(milliseconds: number, promise: Promise<Result>): P
 
 /** The page's one run. */
 export const undoRunController = new UndoRunController()
+holdEdits(undoRunController.pressesDone)

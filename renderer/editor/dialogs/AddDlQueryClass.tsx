@@ -1,4 +1,4 @@
-import { useSubmission } from "../../dialogs/useSubmission.ts"
+import { useSubmission } from "../../editing/useSubmission.ts"
 import { Button } from "../../ui/Button.tsx"
 import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Field } from "../../ui/Field.tsx"

@@ -1,7 +1,6 @@
 import { Fragment, useEffect, useEffectEvent, useMemo } from "react"
 import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { type AxiomEntry, type ClassInstanceEntry, isTrueFlag, owlThing } from "../../ontology/classItem.ts"
-import { classNames } from "../../ui/classNames.ts"
 import { useDelayedSpinner } from "../../ui/useDelayedSpinner.ts"
 import type { DescriptionProps } from "../EntityEditor.tsx"
 import { useEntityReading } from "../EntityReadings.ts"
@@ -115,15 +114,10 @@ export function ClassDescription(props: DescriptionProps<"Classes">) {
       )
     })
   return (
-    <div
-      inert={edits.isSaving}
-      className={classNames("transition-opacity", edits.isSaving && "opacity-50 delay-150")}
-    >
-      <SectionColumns
-        first={draw(classSections.filter(({ isAside }) => !isAside))}
-        second={draw(classSections.filter(({ isAside }) => isAside))}
-      />
-    </div>
+    <SectionColumns
+      first={draw(classSections.filter(({ isAside }) => !isAside))}
+      second={draw(classSections.filter(({ isAside }) => isAside))}
+    />
   )
 }
 

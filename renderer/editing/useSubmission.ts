@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react"
 import { apiErrorText } from "../core/apiErrorText.ts"
 import { notificationService } from "../core/notificationService.ts"
-import { noteSaving } from "../editing/typedAhead.ts"
 import type { LateAnswer } from "../ui/DialogFrame.tsx"
 import { useIsShown } from "../ui/useIsShown.ts"
+import { noteSaving } from "./typedAhead.ts"
 
 interface Submission {
   readonly isRunning: boolean
@@ -22,9 +22,9 @@ const lateAgainAfter = 60_000
 
 /**
  * Runs what a dialog was opened for. When the action returns a promise, the dialog waits: it is done only on
- * success, and keeps what was typed together with the reason after a failure.
+ * success, and keeps what was typed together with the reason after a failure. `failureTitle` is for whoever has closed it meanwhile.
  */
-export function useSubmission(onDone: () => void): Submission {
+export function useSubmission(onDone: () => void, failureTitle = "Edit Failed"): Submission {
   const [isRunning, setRunning] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
   const [isLate, setLate] = useState(false)
@@ -60,7 +60,7 @@ export function useSubmission(onDone: () => void): Submission {
         error => {
           const reason = apiErrorText(error, "This did not work. Please try again.")
           // Whoever closed the dialog meanwhile takes the edit for done.
-          if (!isShown.current) return notificationService.error("Edit Failed", reason)
+          if (!isShown.current) return notificationService.error(failureTitle, reason)
           setFailure(reason)
           setRunning(false)
         },
