@@ -63,7 +63,7 @@ test("with slow answers, what is edited in a draft never reaches the others", as
     await button(page, "Logout").click()
     const leave = page.getByRole("alertdialog").getByRole("button", { name: "Leave" })
     await leave.click()
-    await expect(page.getByLabel("Password")).toBeVisible()
+    await expect(page.getByRole("textbox", { name: "Password" })).toBeVisible()
     await expect.poll(() => textOf("kitchen", true)).toMatch(/^Reflexive.*^Irreflexive/ms)
   })
 

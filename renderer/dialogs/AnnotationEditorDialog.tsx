@@ -10,7 +10,7 @@ import { takesLanguage } from "../ontology/datatypes.ts"
 import { flattenSearchGroups, searchWhenReady } from "../ontology/ontologySearch.ts"
 import { Button } from "../ui/Button.tsx"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
-import { DialogFrame } from "../ui/DialogFrame.tsx"
+import { CancelButton, DialogFrame } from "../ui/DialogFrame.tsx"
 import { EntityTypeIcon } from "../ui/EntityTypeIcon.tsx"
 import { Field } from "../ui/Field.tsx"
 import { Notice } from "../ui/Notice.tsx"
@@ -21,7 +21,6 @@ import { TextInput } from "../ui/TextInput.tsx"
 import { whileOpen } from "../ui/whileOpen.tsx"
 import { AnnotationPropertyColumn, type AnnotationPropertySource } from "./AnnotationPropertyColumn.tsx"
 import { annotationPropertyChoice, matches, type NamedEntity, nameOf } from "./annotationPropertyChoice.ts"
-import { useDiscardQuestion } from "./useDiscardQuestion.tsx"
 
 interface AnnotationEditorDialogProps extends AnnotationPropertySource {
   readonly onClose: () => void
@@ -85,7 +84,6 @@ function OpenDialog({
   const [isText, setIsText] = useState(initialIsText)
   const valuePanel = useRef<HTMLDivElement>(null)
   const { isRunning, failure, submit, lateAnswer } = useSubmission(onClose)
-  const { close, question } = useDiscardQuestion(value === initialValue ? "" : value, onClose)
   const choices = annotationPropertyChoice(propertySource.availableProperties, "")
   const propertyName = choices.find(({ id }) => id === property)?.label ?? prefixedName(property)
   const canAdd = property !== "" && value.trim() !== ""
@@ -107,7 +105,8 @@ function OpenDialog({
       width="large"
       className="h-[520px] max-md:h-[640px]"
       flush
-      onClose={close}
+      typedText={value === initialValue ? "" : value}
+      onClose={onClose}
       footer={
         <>
           {failure && (
@@ -115,7 +114,7 @@ function OpenDialog({
               {failure}
             </Notice>
           )}
-          <Button onClick={onClose}>Cancel</Button>
+          <CancelButton />
           <Button look="primary" busy={isRunning} disabled={!canAdd} onClick={add}>
             OK
           </Button>
@@ -229,7 +228,6 @@ function OpenDialog({
           </div>
         </div>
       </div>
-      {question}
     </DialogFrame>
   )
 }

@@ -4,6 +4,7 @@ import type { AxiomAnnotation, AxiomPlace } from "../../protocol/routes/entities
 import { expandPrefixedName, fragmentOf } from "../core/iriNames.ts"
 import { notificationService } from "../core/notificationService.ts"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
+import { noteTyped } from "../core/unfinishedWork.ts"
 import { rdfsComment } from "../ontology/annotationMap.ts"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
@@ -149,6 +150,11 @@ function AnnotationForm({
   const [property, setProperty] = useState(rdfsComment)
   const [value, setValue] = useState("")
   const [isSaving, setSaving] = useState(false)
+  const [holder] = useState(() => ({}))
+  useEffect(() => {
+    noteTyped(holder, value.trim() !== "")
+    return () => noteTyped(holder, false)
+  }, [holder, value])
   const save = async () => {
     setSaving(true)
     try {

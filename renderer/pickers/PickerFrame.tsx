@@ -1,8 +1,7 @@
 import type { KeyboardEvent, MouseEvent, ReactNode } from "react"
-import { useDiscardQuestion } from "../dialogs/useDiscardQuestion.tsx"
 import { useSubmission } from "../editing/useSubmission.ts"
 import { Button } from "../ui/Button.tsx"
-import { DialogFrame, type DialogFrameProps } from "../ui/DialogFrame.tsx"
+import { CancelButton, DialogFrame, type DialogFrameProps } from "../ui/DialogFrame.tsx"
 import { Notice } from "../ui/Notice.tsx"
 
 interface PickerFrameProps
@@ -24,8 +23,7 @@ interface PickerFrameProps
  * in a text of several lines it is Ctrl+Enter.
  */
 export function PickerFrame(props: PickerFrameProps) {
-  const { canConfirm, confirmLabel = "OK", status, typedText = "", children } = props
-  const { close, question } = useDiscardQuestion(typedText, props.onClose)
+  const { canConfirm, confirmLabel = "OK", status, typedText, children } = props
   const { isRunning, failure, submit, forgetFailure, lateAnswer } = useSubmission(props.onClose)
   const confirm = () => {
     if (canConfirm) submit(props.onConfirm)
@@ -61,12 +59,13 @@ export function PickerFrame(props: PickerFrameProps) {
       closesOnBackdrop={props.closesOnBackdrop ?? true}
       className="h-[620px] min-h-60 min-w-60 resize"
       flush
-      onClose={close}
+      typedText={typedText}
+      onClose={props.onClose}
       onSubmit={confirm}
       footer={
         <>
           <div className="min-w-0 flex-1 text-sm text-muted">{status}</div>
-          <Button onClick={close}>Cancel</Button>
+          <CancelButton />
           <Button look="primary" type="submit" busy={isRunning} disabled={!canConfirm}>
             {isRunning ? "Saving…" : confirmLabel}
           </Button>
@@ -88,7 +87,6 @@ export function PickerFrame(props: PickerFrameProps) {
           {failure}
         </Notice>
       )}
-      {question}
     </DialogFrame>
   )
 }

@@ -1,5 +1,15 @@
 import { X } from "lucide-react"
-import { type ReactNode, type Ref, useEffect, useId, useLayoutEffect, useRef, useState } from "react"
+import {
+  createContext,
+  type ReactNode,
+  type Ref,
+  useContext,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react"
 import { createPortal } from "react-dom"
 import { Button } from "./Button.tsx"
 import { classNames } from "./classNames.ts"
@@ -20,6 +30,8 @@ export interface DialogFrameProps {
   readonly subtitle?: ReactNode
   readonly icon?: ReactNode
   readonly onClose: () => void
+  /** What the user has typed, where it is worth a question before it goes. A footer's `CancelButton` asks, too. */
+  readonly typedText?: string | undefined
   /** Makes the dialog a form: Enter in a field does what the button of type "submit" in the footer does. */
   readonly onSubmit?: () => void
   /** What closes the dialog besides its own buttons. */
@@ -47,6 +59,13 @@ const widths = { small: "w-[420px]", medium: "w-[560px]", large: "w-[800px]", fu
 /** Open dialogs, the topmost last: only that one reads the keyboard and holds the focus. */
 const openLayers: symbol[] = []
 
+const CloseDialog = createContext(() => {})
+
+/** Closes the dialog around it as its cross does. */
+export function CancelButton() {
+  return <Button onClick={useContext(CloseDialog)}>Cancel</Button>
+}
+
 /** The frame of every dialog. Draw it only while the dialog is open. */
 export function DialogFrame({
   title,
@@ -54,6 +73,7 @@ export function DialogFrame({
   subtitle,
   icon,
   onClose,
+  typedText = "",
   onSubmit,
   closesOnBackdrop = true,
   closesOnEscape = true,
@@ -75,8 +95,10 @@ export function DialogFrame({
   const [depth, setDepth] = useState(0)
   // Later the focus may be in one of the dialog's own fields.
   const [returnFocus] = useState(rememberFocus)
-  const latest = useRef({ onClose, closesOnEscape })
-  latest.current = { onClose, closesOnEscape }
+  const [isAsking, setAsking] = useState(false)
+  const close = () => (typedText.trim() ? setAsking(true) : onClose())
+  const latest = useRef({ close, closesOnEscape })
+  latest.current = { close, closesOnEscape }
 
   useLayoutEffect(() => {
     setDepth(openLayers.push(layer))
@@ -98,7 +120,7 @@ export function DialogFrame({
       if (!isOnTop() || event.defaultPrevented) return
       if (event.key === "Escape" && latest.current.closesOnEscape) {
         event.stopPropagation()
-        latest.current.onClose()
+        latest.current.close()
       }
       if (event.key === "Tab" && panel.current) keepTabInside(event, panel.current)
     }
@@ -119,7 +141,7 @@ export function DialogFrame({
   }, [layer])
 
   const content = (
-    <>
+    <CloseDialog value={close}>
       <div
         className={classNames("flex min-h-0 flex-1 flex-col", !flush && "gap-3 overflow-y-auto px-4 py-2")}
       >
@@ -141,7 +163,26 @@ export function DialogFrame({
       {footer && (
         <footer className="flex shrink-0 items-center justify-end gap-2 px-4 pt-2 pb-3">{footer}</footer>
       )}
-    </>
+      {isAsking && (
+        <DialogFrame
+          title="Discard what you typed?"
+          role="alertdialog"
+          width="small"
+          hasCross={false}
+          onClose={() => setAsking(false)}
+          footer={
+            <>
+              <Button onClick={() => setAsking(false)}>Keep editing</Button>
+              <Button look="danger" onClick={onClose}>
+                Discard
+              </Button>
+            </>
+          }
+        >
+          <p className="text-muted">Your text has not been saved.</p>
+        </DialogFrame>
+      )}
+    </CloseDialog>
   )
 
   return createPortal(
@@ -150,7 +191,7 @@ export function DialogFrame({
       className="fixed inset-0 flex animate-appear items-start justify-center bg-backdrop px-4 pt-[10vh] pb-4"
       style={{ zIndex: 1000 + depth * 10 }}
       onMouseDown={event => {
-        if (closesOnBackdrop && event.button === 0 && event.target === event.currentTarget) onClose()
+        if (closesOnBackdrop && event.button === 0 && event.target === event.currentTarget) close()
       }}
     >
       <div
@@ -182,7 +223,7 @@ export function DialogFrame({
           </div>
           {actions}
           {hasCross && (
-            <IconButton label={crossLabel} icon={<X size={16} />} onClick={onClose} className="-mr-1.5" />
+            <IconButton label={crossLabel} icon={<X size={16} />} onClick={close} className="-mr-1.5" />
           )}
         </header>
         {onSubmit ? (

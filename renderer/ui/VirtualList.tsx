@@ -1,4 +1,4 @@
-import { useVirtualizer } from "@tanstack/react-virtual"
+import { defaultRangeExtractor, useVirtualizer } from "@tanstack/react-virtual"
 import {
   type ComponentProps,
   type MouseEvent,
@@ -73,6 +73,12 @@ export function VirtualList<Item>({
       return item === undefined ? index : itemKey(item, index)
     },
     overscan,
+    // A row in which somebody types stays, however far it is scrolled away.
+    rangeExtractor(range) {
+      const field = scroller.current?.querySelector("[data-index] input:focus")
+      const typedRow = Number(field?.closest<HTMLElement>("[data-index]")?.dataset.index ?? range.startIndex)
+      return [...new Set([...defaultRangeExtractor(range), typedRow])].sort((a, b) => a - b)
+    },
     paddingEnd: roomBelow ?? 0,
     scrollPaddingEnd: roomBelow ?? 0,
   })

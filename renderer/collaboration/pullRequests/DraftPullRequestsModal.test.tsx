@@ -199,6 +199,23 @@ test("a request is raised with what was typed, and its failure is told where it 
   expect(sent(`POST ${path}`)[1]?.body).toEqual({ userId: "dora", username: "dora", description: "Purrs" })
 })
 
+test("Escape asks before the description of a request goes", async () => {
+  const onClose = vi.fn()
+  openDialog(
+    { [`GET ${path}`]: () => ({ prs: [] }) },
+    { userId: "dora", canRaisePR: true, draftCount: 1, onClose },
+  )
+  await press(/^Raise Pull Request/)
+  await userEvent.type(screen.getByLabelText("Description"), "Why dogs")
+  await userEvent.keyboard("{Escape}")
+  expect(onClose).not.toHaveBeenCalled()
+  await press("Keep editing")
+  expect(screen.getByLabelText<HTMLTextAreaElement>("Description").value).toBe("Why dogs")
+  await userEvent.keyboard("{Escape}")
+  await press("Discard")
+  expect(onClose).toHaveBeenCalledOnce()
+})
+
 test("whoever restores a reverted request reads on its card what was left out", async () => {
   const reason = "“Cat” was changed since."
   openDialog(

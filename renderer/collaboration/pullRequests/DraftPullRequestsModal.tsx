@@ -13,7 +13,7 @@ import { Notice } from "../../ui/Notice.tsx"
 import { Tabs } from "../../ui/Tabs.tsx"
 import { useIsShown } from "../../ui/useIsShown.ts"
 import { PullRequestCard, type PullRequestDesk } from "./PullRequestCard.tsx"
-import { RaisePullRequest } from "./RaisePullRequest.tsx"
+import { type NewPullRequest, RaisePullRequest } from "./RaisePullRequest.tsx"
 
 type ListName = "open" | "closed"
 
@@ -44,7 +44,8 @@ export function DraftPullRequestsModal({
   const [expanded, setExpanded] = useState<string>()
   /** Which request is being answered. What is typed stays, whatever its author does with it meanwhile. */
   const [review, setReview] = useState<{ readonly id: string; readonly note: string }>()
-  const [isRaising, setRaising] = useState(false)
+  /** What is typed into the form for a new request; undefined while that is closed. */
+  const [raised, setRaised] = useState<NewPullRequest>()
   const newestLoad = useRef(0)
   const isShown = useIsShown()
 
@@ -120,8 +121,9 @@ export function DraftPullRequestsModal({
       label="Pull Requests"
       width="large"
       flush
+      typedText={[raised?.title, raised?.description, review?.note].join("")}
       // What is typed does not go with a press beside it.
-      closesOnBackdrop={!isRaising && review === undefined}
+      closesOnBackdrop={!raised && review === undefined}
       onClose={onClose}
     >
       {canRaisePR && (
@@ -130,8 +132,8 @@ export function DraftPullRequestsModal({
             desk={desk}
             ownRequest={lists.open.find(({ authorId }) => authorId === userId)}
             draftCount={draftCount}
-            isOpen={isRaising}
-            onOpen={setRaising}
+            typed={raised}
+            onType={setRaised}
             onRaised={desk.reload}
           />
         </div>

@@ -1,5 +1,4 @@
 import { GitPullRequestArrow } from "lucide-react"
-import { useState } from "react"
 import type { DraftPullRequest } from "../../../protocol/routes/pullRequests.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { countOf } from "../../core/countOf.ts"
@@ -14,33 +13,37 @@ import { Tooltip } from "../../ui/Tooltip.tsx"
 import type { PullRequestDesk } from "./PullRequestCard.tsx"
 import { isUpdatable } from "./pullRequestTexts.ts"
 
+export interface NewPullRequest {
+  readonly title: string
+  readonly description: string
+}
+
 /** Asks for a review of the user's draft, once for each time that it is answered. */
 export function RaisePullRequest({
   desk,
   ownRequest,
   draftCount,
-  isOpen,
-  onOpen,
+  typed,
+  onType,
   onRaised,
 }: {
   readonly desk: PullRequestDesk
   /** The one that waits for its review. */
   readonly ownRequest: DraftPullRequest | undefined
   readonly draftCount: number
-  /** The form is open. */
-  readonly isOpen: boolean
-  readonly onOpen: (isOpen: boolean) => void
+  /** Undefined while the form is closed. */
+  readonly typed: NewPullRequest | undefined
+  readonly onType: (typed: NewPullRequest | undefined) => void
   readonly onRaised: () => void
 }) {
   if (ownRequest) return <OpenRequestNotice request={ownRequest} desk={desk} />
-  if (isOpen)
+  if (typed)
     return (
       <RaiseForm
         desk={desk}
-        draftCount={draftCount}
-        onClose={() => onOpen(false)}
+        {...{ draftCount, typed, onType }}
         onRaised={() => {
-          onOpen(false)
+          onType(undefined)
           onRaised()
         }}
       />
@@ -56,7 +59,7 @@ export function RaisePullRequest({
         // A disabled button could not say why.
         aria-disabled={draftCount === 0}
         icon={<GitPullRequestArrow />}
-        onClick={() => onOpen(true)}
+        onClick={() => onType({ title: "", description: "" })}
       >
         Raise Pull Request
         {draftCount > 0 && <Badge className="bg-on-accent/20! text-on-accent!">{draftCount}</Badge>}
@@ -95,16 +98,16 @@ function OpenRequestNotice({
 function RaiseForm({
   desk: { projectId, userId, username },
   draftCount,
-  onClose,
+  typed: { title, description },
+  onType,
   onRaised,
 }: {
   readonly desk: PullRequestDesk
   readonly draftCount: number
-  readonly onClose: () => void
+  readonly typed: NewPullRequest
+  readonly onType: (typed: NewPullRequest | undefined) => void
   readonly onRaised: () => void
 }) {
-  const [title, setTitle] = useState("")
-  const [description, setDescription] = useState("")
   const { isRunning, failure, submit } = useSubmission(onRaised, "Pull Request Not Raised")
   const raisePullRequest = () =>
     apiClient.request("POST /api/ontology/{shared}/draft-prs", {
@@ -135,7 +138,7 @@ function RaiseForm({
             maxLength={200}
             placeholder={placeholder}
             value={title}
-            onChange={event => setTitle(event.target.value)}
+            onChange={({ target }) => onType({ title: target.value, description })}
           />
         )}
       </Field>
@@ -147,7 +150,7 @@ function RaiseForm({
             maxLength={2000}
             placeholder="Description (optional)"
             value={description}
-            onChange={event => setDescription(event.target.value)}
+            onChange={({ target }) => onType({ title, description: target.value })}
           />
         )}
       </Field>
@@ -155,7 +158,7 @@ function RaiseForm({
         <Button type="submit" look="primary" busy={isRunning}>
           {isRunning ? "Submitting…" : `Submit PR (${countOf(draftCount, "change")})`}
         </Button>
-        <Button onClick={onClose}>Cancel</Button>
+        <Button onClick={() => onType(undefined)}>Cancel</Button>
       </div>
     </form>
   )

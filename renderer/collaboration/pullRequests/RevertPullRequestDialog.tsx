@@ -3,7 +3,7 @@ import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type { DraftPrChangeSet } from "../../../protocol/routes/pullRequests.ts"
 import { useSubmission } from "../../editing/useSubmission.ts"
 import { Button } from "../../ui/Button.tsx"
-import { DialogFrame } from "../../ui/DialogFrame.tsx"
+import { CancelButton, DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Field } from "../../ui/Field.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
@@ -85,10 +85,11 @@ export function RevertPullRequestDialog({
       title={title ? `${text.title}: ${title}` : text.title}
       label={text.title}
       lateAnswer={lateAnswer}
+      typedText={reason}
       onClose={onClose}
       footer={
         <>
-          <Button onClick={onClose}>Cancel</Button>
+          <CancelButton />
           <Button
             look="danger"
             busy={isRunning}
