@@ -172,9 +172,12 @@ test("three people work on one ontology", async ({ team }) => {
     await expect(classNamed(ann, "Tapas")).toBeVisible()
     await expect(classNamed(cleo, "Tapas")).toBeVisible()
     await expect(button(ben, /^Collaboration/)).toBeVisible()
-    expect(requests.filter(path => path.includes(`/${pid}`)).map(path => path.replace(pid, "{pid}"))).toEqual(
-      ["/api/collab-graph/{pid}/active-users", "/api/ontology/classes/top-level/{pid}"],
-    )
+    // While there is no connection, the page asks for news itself.
+    const answers = requests.filter(path => path.includes(`/${pid}`) && !path.endsWith("/timestamp"))
+    expect(answers.map(path => path.replace(pid, "{pid}"))).toEqual([
+      "/api/collab-graph/{pid}/active-users",
+      "/api/ontology/classes/top-level/{pid}",
+    ])
   })
 
   await test.step("whoever is removed hears nothing more", async () => {

@@ -157,11 +157,20 @@ test("where live connections are blocked the page asks for news, and hears that 
   expect(remote).not.toHaveBeenCalled()
   await answerFrom(11)
   expect(remote).toHaveBeenCalledOnce()
+  // A connection that returns tells it better.
+  const { client } = broker()
+  connectionCallbacks.onConnected(client, false)
+  connectionCallbacks.onDown()
+  await answerFrom(12)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(remote).toHaveBeenCalledOnce()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(remote).toHaveBeenCalledTimes(2)
   activeUsers.mockRejectedValue(new ApiError("Gone", 404))
   await vi.advanceTimersByTimeAsync(5_000)
   expect(notices()).toEqual(["This ontology has been deleted."])
-  await answerFrom(12)
-  expect(remote).toHaveBeenCalledOnce()
+  await answerFrom(13)
+  expect(remote).toHaveBeenCalledTimes(2)
 })
 
 test("changing the project says goodbye there and joins here, with who is present", async () => {

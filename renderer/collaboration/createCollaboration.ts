@@ -72,6 +72,8 @@ export interface KnownVersions {
 
 const nothingKnown: KnownVersions = { shared: 0, draft: 0 }
 const rememberedEdits = 200
+/** Within this time a lost connection tries to come back, once the server can be reached. */
+const longestReturn = 45_000
 /** There is a sentence to read. */
 const commentNoticeLife = 20_000
 
@@ -84,6 +86,8 @@ export function createCollaboration(session: Session): Collaboration {
   let projectTopics: (() => void)[] = []
   let leaveEdits = () => {}
   let known = nothingKnown
+  /** A connection that was there before mostly returns by itself, and then tells exactly what was missed. */
+  let isExpectedBack = false
   const heardEdits: string[] = []
   const refusedTopics = new Set<string>()
   const dlQueryJobs = new Set<string>()
@@ -184,11 +188,17 @@ export function createCollaboration(session: Session): Collaboration {
   }
 
   function takeOutsideChange(change: string): void {
-    const { currentProjectId } = store.getState()
-    if (!currentProjectId) return
-    if (change === currentProjectId)
-      firePageEvent("remoteEditReceived", { type: "UNKNOWN", userId: "", projectId: currentProjectId })
-    else onTopicRefused(liveAddress("/topic/ontology/{pid}", currentProjectId))
+    const { currentProjectId: projectId } = store.getState()
+    if (!projectId) return
+    if (change !== projectId) return void onTopicRefused(liveAddress("/topic/ontology/{pid}", projectId))
+    const tell = () => {
+      const { isOffline, currentProjectId } = store.getState()
+      if (!isOffline || currentProjectId !== projectId) return
+      isExpectedBack = false
+      firePageEvent("remoteEditReceived", { type: "UNKNOWN", userId: "", projectId })
+    }
+    if (isExpectedBack) setTimeout(tell, longestReturn)
+    else tell()
   }
 
   function joinProject(projectId: string): void {
@@ -326,6 +336,7 @@ export function createCollaboration(session: Session): Collaboration {
 
     onConnected(connected, hadConnectedBefore) {
       client = connected
+      isExpectedBack = true
       // What was subscribed before went with the old socket.
       projectTopics = []
       leaveEdits = () => {}
