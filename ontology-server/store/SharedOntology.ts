@@ -257,6 +257,8 @@ export class SharedOntology extends OpenOntology {
 
   /** Up to where in the log the stored file holds everything. When that is unknown, all of it has to be made again. */
   async #heldByFile(entries: readonly LogEntry<LogRecord>[], damagedAt: readonly number[]): Promise<number> {
+    // To look at a large file once more takes a while.
+    if (entries.length === 0 && this.log.from === 0) return -1
     const sign = await this.#text.fileSign()
     const isAbout = (head: LogRecord) => tellsOfText(head, sign)
     const known = entries.filter(({ head }) => isAbout(head))

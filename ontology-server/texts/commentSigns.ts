@@ -1,4 +1,5 @@
 import { hashLine } from "../owl/comments.ts"
+import type { OntologyFormat } from "../owl/formats.ts"
 import { oboComment } from "../owl/obo/writeObo.ts"
 import { prefixComment } from "../owl/parseOntology.ts"
 import { commentLine, xmlComment } from "../owl/xmlText.ts"
@@ -13,6 +14,8 @@ export interface WrittenComment extends TextRange {
 
 /** How a format writes comments. */
 export interface CommentSigns {
+  /** A quick look: false when a text has none for certain. */
+  readonly mayHave: (bytes: Buffer) => boolean
   /** All comments of a text, in their order. */
   readonly find: (bytes: Buffer) => WrittenComment[]
   /** One comment of these lines, which ends a line. */
@@ -28,6 +31,10 @@ export interface CommentSigns {
 }
 
 const [QUOTE, HASH, APOSTROPHE, LESS, GREATER, BACKSLASH] = [34, 35, 39, 60, 62, 92] as const
+
+/** Signs before a "#" in an IRI: back to "<", and none that hardly any IRI has. */
+const notInIri = new Uint8Array(256).fill(1, 0, 33)
+for (const sign of "<>\"'()[]{},;") notInIri[sign.charCodeAt(0)] = 1
 
 /** Comments that go from "#" to the end of the line. */
 function hashSigns(quotes: readonly number[], isOther: (comment: string) => boolean): CommentSigns {
@@ -45,6 +52,14 @@ function hashSigns(quotes: readonly number[], isOther: (comment: string) => bool
   }
 
   return {
+    mayHave(bytes) {
+      for (let place = bytes.indexOf(HASH); place >= 0; place = bytes.indexOf(HASH, place + 1)) {
+        let start = place - 1
+        while (start >= 0 && notInIri[bytes[start]!] === 0) start--
+        if (bytes[start] !== LESS) return true
+      }
+      return false
+    },
     find(bytes) {
       const comments: WrittenComment[] = []
       for (let place = 0; place < bytes.length; ) {
@@ -79,6 +94,7 @@ export const functionalSigns = hashSigns([QUOTE], () => false)
 export const manchesterSigns = hashSigns([QUOTE], comment => comment.startsWith("#| "))
 
 export const oboSigns: CommentSigns = {
+  mayHave: bytes => bytes.includes("!"),
   find(bytes) {
     const comments: WrittenComment[] = []
     const top = bytes[0] === 0xef ? 3 : 0
@@ -107,6 +123,7 @@ function linesIn(bytes: Buffer, from: number, to: number): WrittenComment["lines
 }
 
 export const xmlSigns: CommentSigns = {
+  mayHave: bytes => bytes.includes("<!--"),
   find(bytes) {
     const comments: WrittenComment[] = []
     for (let start = bytes.indexOf("<!"); start >= 0; start = bytes.indexOf("<!", start + 2)) {
@@ -140,4 +157,14 @@ export const xmlSigns: CommentSigns = {
   },
   hasLines: true,
   writable: commentLine,
+}
+
+export const signsOf: Readonly<Partial<Record<OntologyFormat, CommentSigns>>> = {
+  turtle: turtleSigns,
+  ntriples: nTriplesSigns,
+  functional: functionalSigns,
+  manchester: manchesterSigns,
+  obo: oboSigns,
+  rdfxml: xmlSigns,
+  owlxml: xmlSigns,
 }

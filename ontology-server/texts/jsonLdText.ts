@@ -24,7 +24,7 @@ class JsonLdText implements BlockText {
   constructor(bytes: Buffer) {
     this.bytes = bytes
     this.outline = {
-      signs: { find: none, write: () => "", isFree: () => false },
+      signs: { mayHave: () => false, find: none, write: () => "", isFree: () => false },
       starts: [],
       ends: [],
       spaceStart: () => 0,

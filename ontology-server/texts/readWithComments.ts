@@ -5,6 +5,7 @@ import { Ontology, type PackedOntology } from "../owl/Ontology.ts"
 import { parseOntology, type ReadOntology } from "../owl/parseOntology.ts"
 import { tasksOf } from "../owl/runInThread.ts"
 import { atOnce } from "../timeSlices.ts"
+import { signsOf } from "./commentSigns.ts"
 import { patchers } from "./patchers.ts"
 import { TextComments } from "./TextComments.ts"
 
@@ -44,7 +45,8 @@ export function commentsIn(
   ontology: Ontology,
 ): readonly CommentLine[] {
   const patcher = patchers[format]
-  if (!patcher) return []
+  // Finding the blocks of a large text takes a while.
+  if (!patcher || !signsOf[format]?.mayHave(bytes)) return []
   try {
     return [...new TextComments(atOnce(patcher(bytes)), ontology).axioms()]
   } catch (error) {
