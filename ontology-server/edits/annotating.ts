@@ -7,7 +7,7 @@ import { Refusal } from "../Refusal.ts"
 import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
-import { readEntity } from "./naming.ts"
+import { readEntity, refuseLongName } from "./naming.ts"
 import { nothing, refuseImported, refuseStale, state } from "./stating.ts"
 
 type Assertion = AxiomOf<"AnnotationAssertion">
@@ -15,16 +15,15 @@ type Assertion = AxiomOf<"AnnotationAssertion">
 export const annotationRules = {
   addAnnotation: {
     title: "Add annotation to",
-    changes: (open, op) =>
-      state<"AnnotationAssertion">(
+    changes(open, op) {
+      const property = propertyOf(open, op)
+      if (property === rdfs("label")) refuseLongName(op.value)
+      const value = readAnnotationValue(open, op)
+      return state<"AnnotationAssertion">(
         open,
-        asExpected({
-          type: "AnnotationAssertion",
-          property: propertyOf(open, op),
-          subject: op.iri,
-          value: readAnnotationValue(open, op),
-        }),
-      ),
+        asExpected({ type: "AnnotationAssertion", property, subject: op.iri, value }),
+      )
+    },
   },
   deleteAnnotation: {
     title: "Delete annotation of",
@@ -47,6 +46,7 @@ export const annotationRules = {
         keepsTags && typeof old.value !== "string"
           ? { ...old.value, value: op.value }
           : readAnnotationValue(open, op)
+      if (old.property === rdfs("label")) refuseLongName(op.value)
       return { added: [asExpected({ ...old, value })], removed: [old] }
     },
   },
@@ -59,6 +59,7 @@ export const annotationRules = {
 /** Gives an entity a label in the place of the one by which it is known. */
 export function relabel(open: NamedOntology, iri: Iri, label: string): AxiomChanges {
   if (label === "") throw new Refusal("invalid", "A label cannot be empty.")
+  refuseLongName(label)
   const old = shownLabel(open, iri)
   if (!old)
     return state<"AnnotationAssertion">(open, {

@@ -2,7 +2,7 @@ import type { Axiom, EntityKind, Iri } from "../owl/axioms.ts"
 import { owl, rdfs } from "../owl/vocabulary.ts"
 import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
-import { isFullIri, newIri, readClass, readEntity, readObjectProperty } from "./naming.ts"
+import { isFullIri, newIri, readClass, readEntity, readObjectProperty, refuseLongName } from "./naming.ts"
 
 const tops: readonly Iri[] = [owl("Thing"), owl("topObjectProperty"), owl("topDataProperty")]
 
@@ -53,6 +53,7 @@ function create(
     title,
     changes: (open, op) => {
       const entity = newIri(open, op.iri, kind)
+      refuseLongName(op.label)
       const added: Axiom[] = [{ type: "Declaration", kind, entity }]
       if (op.label !== "" && !isFullIri(op.label))
         added.push({

@@ -723,6 +723,28 @@ test.each([
   await expect(edit(op)).rejects.toThrow(`“${value}” is no xsd:${datatype}: write it like ${written}.`)
 })
 
+test("names are as long as people can read them, however they are given", async () => {
+  const long = "x".repeat(1001)
+  const tries = [
+    edit({ type: "createClass", iri: long }),
+    edit({ type: "createClass", iri: `:${long}` }),
+    edit({ type: "createClass", iri: ":X", label: long }),
+    edit({ type: "updateClassLabel", iri: ":Pizza", label: long }),
+    edit({ type: "addAnnotation", iri: ":Food", property: "rdfs:label", value: long }),
+    edit({
+      type: "updateAnnotation",
+      iri: ":Tomato",
+      property: "rdfs:label",
+      oldValue: "Red Tomato",
+      value: long,
+    }),
+    renameEntity(open, "http://x.org/p#Food", `http://x.org/p#${long.repeat(2)}`, desktopUser),
+  ]
+  for (const refused of tries) await expect(refused).rejects.toThrow("can have up to 1,000 letters")
+  await edit({ type: "createClass", iri: ":X", label: long.slice(1) })
+  await edit({ type: "addAnnotation", iri: ":X", property: "rdfs:comment", value: long })
+})
+
 const stale = "This was changed or removed meanwhile. Reload and try again."
 const itself = "cannot be put in relation to itself."
 const refusals: [op: Record<string, string> & { type: EditType }, kind: RefusalKind, text: string][] = [

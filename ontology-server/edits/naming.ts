@@ -100,8 +100,14 @@ export function newIri(open: NamedOntology, text: string, wanted?: EntityKind): 
   return iri
 }
 
+/** Names are always in memory, and stand in every tree and list. */
+export function refuseLongName(name: string): void {
+  if (name.length > 1_000) throw new Refusal("invalid", "The name of an entity can have up to 1,000 letters.")
+}
+
 /** Refuses a new IRI that not every program reads, unless the one from which it begins is like that too. */
 export function refuseUnfitIri(iri: Iri, former = ""): void {
+  refuseLongName(iri.slice(former.length))
   const fault = faultInIri(iri)
   if (fault !== undefined && (fault !== faultInIri(former) || !isAbsoluteIri(iri)))
     throw new Refusal("invalid", fault)
