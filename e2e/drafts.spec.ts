@@ -18,6 +18,7 @@ const label = (name: string, text: string) => ({ type: "updateClassLabel", iri: 
 /** What the pull request of the journey brings. */
 const published = [
   "<http://example.org/kitchen/2>",
+  'AnnotationAssertion(rdfs:label :Salad "Salad")',
   `AnnotationAssertion(rdfs:label :Soup "Dora's soup")`,
   "ClassAssertion(:Borscht :lunch)",
   "Declaration(Class(:Borscht))",

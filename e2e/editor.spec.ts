@@ -88,10 +88,10 @@ test("an ontology is browsed, edited, saved and found again", async ({ window: p
   await test.step("a name that cannot be had stays in the dialog with the reason", async () => {
     await button("Add subclass").click()
     const dialog = page.getByRole("dialog")
-    await dialog.getByLabel("Class Name").fill("A<B")
+    await dialog.getByLabel("Class Name").fill("http://example.org/A<B")
     await dialog.getByRole("button", { name: "Create" }).click()
-    await expect(dialog.getByRole("alert")).toContainText("angle brackets")
-    await expect(dialog.getByLabel("Class Name")).toHaveValue("A<B")
+    await expect(dialog.getByRole("alert")).toContainText("An IRI cannot hold “<”.")
+    await expect(dialog.getByLabel("Class Name")).toHaveValue("http://example.org/A<B")
     await dialog.getByRole("button", { name: "Cancel" }).click()
   })
 

@@ -78,16 +78,16 @@ test("classes that are typed one after the other all stand below their parent", 
 
   // What could not be saved is settled first.
   const refuse = await holdEdits(page)
-  for (const name of ["A<B", "Harvest"]) {
+  for (const name of ["http://example.org/A<B", "Harvest"]) {
     await page.keyboard.press("Control+e")
     await page.keyboard.type(name)
     await page.keyboard.press("Enter")
   }
   refuse()
   const dialog = page.getByRole("dialog")
-  await expect(dialog.getByRole("alert")).toContainText("angle brackets")
+  await expect(dialog.getByRole("alert")).toContainText("An IRI cannot hold “<”.")
   await expect(dialog.getByLabel("Class Name")).toBeFocused()
-  await expect(dialog.getByLabel("Class Name")).toHaveValue("A<B")
+  await expect(dialog.getByLabel("Class Name")).toHaveValue("http://example.org/A<B")
   await page.keyboard.press("Escape")
   await expect(row("Harvest")).toHaveAttribute("aria-level", "3")
 })
