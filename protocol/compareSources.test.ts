@@ -97,6 +97,21 @@ test("entities are told apart in every layout, also where no blank lines stand b
   }
 })
 
+test.each([
+  ["turtle", (text: string) => `:Ale a owl:Class ;\n  rdfs:label "Ale" ;\n  rdfs:comment """${text}""" .\n`],
+  [
+    "RDF/XML",
+    (text: string) =>
+      `<rdf:RDF>\n\n  <Class rdf:about="#Ale">\n    <rdfs:comment>${text}</rdfs:comment>\n  </Class>\n\n</rdf:RDF>\n`,
+  ],
+])("the paragraphs of a text belong to its entity in %s", (_, write) => {
+  const base = write("Pale.\n\nOften bitter.")
+  const { differences } = compareSources(base, write("Pale.\n\nBitter."), write("Pale.\n\nNever bitter."))
+  expect(differences.map(({ about, changedBy }) => [about, changedBy])).toEqual([["Ale", "both"]])
+  const head = compareSources(`<?xml?>\n${base}`, `<?xml version="1.0"?>\n${base}`, `<?xml?>\n${base}`)
+  expect(head.differences).toMatchObject([{ start: 0, changedBy: "me" }])
+})
+
 test("a large text with a few edits is compared quickly", () => {
   const classes = Array.from({ length: 50_000 }, (_, number) => named(`C${number}`))
   const text = (each: readonly string[]) => each.join("")

@@ -19,17 +19,24 @@ export function blocksOf(lines: readonly string[]): readonly SourceBlock[] {
     return indent
   })
   const starts: number[] = []
+  const firstLine = lines.find(line => line.trim() !== "") ?? ""
+  const beginning = /^\s*<(?:[?!]|rdf:RDF|Ontology)/.test(firstLine) ? /^\s*<[!\w]/ : /^\S/
   /** The first of the blank lines above. */
   let gap = 0
   let subject: string | undefined
+  /** Between the quotes of a text of several lines. */
+  let isInText = false
   for (const [index, line] of lines.entries()) {
     if (line.trim() === "") continue
-    const isNext = (gap < index || index === 0) && /^\S|^\s*</.test(line)
+    const wasInText = isInText
+    if (line.includes('"""') && line.split('"""').length % 2 === 0) isInText = !isInText
+    const isNext = gap < index && beginning.test(line)
     // The end of the whole text stays behind what is added there.
     const isEnd = outermost !== 0 && /^(?:<\/|\))/.test(line)
     const former = subject
     subject = statement.exec(line)?.[1]
-    if (indents[index] === outermost || isNext || isEnd || subject !== former) starts.push(gap)
+    const isStart = indents[index] === outermost || isNext || isEnd || subject !== former
+    if (starts.length === 0 || (isStart && !wasInText)) starts.push(gap)
     gap = index + 1
   }
   if (gap < lines.length) starts.push(gap)
@@ -37,6 +44,8 @@ export function blocksOf(lines: readonly string[]): readonly SourceBlock[] {
 }
 
 const names = [
+  // What is noted on an axiom stands apart from it.
+  /\bannotatedSource(?:\s+rdf:resource="|\s+<?)([^\s<>";]+)/,
   /\b(?:rdf:about|rdf:ID|rdf:nodeID|IRI|abbreviatedIRI)="([^"]+)"/,
   /"@id": *"([^"]+)"/,
   /^(?:id|(?!Prefix)[A-Z][A-Za-z]+): *(\S+)/m,
