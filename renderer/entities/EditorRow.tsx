@@ -173,7 +173,7 @@ export function EditorRow({
       </div>
       {canBeAnnotated && areAnnotationsOpen && (
         <AxiomAnnotationPanel
-          key={`${copy} ${parentEntityIri}`}
+          key={parentEntityIri}
           title={annotationsTitle}
           copy={copy}
           entityIri={parentEntityIri}

@@ -38,7 +38,11 @@ export function UsageTab(props: UsageTabProps) {
   const [hiddenKinds, setHiddenKinds] = useState<ReadonlySet<string>>(new Set())
   return (
     <div hidden={!isShown} className={isShown ? "flex min-h-0 flex-1 flex-col" : undefined}>
-      <Usages key={`${copy} ${iri}`} {...props} {...{ hiddenKinds, setHiddenKinds }} />
+      <Usages
+        key={`${copy.projectId} ${copy.isDraft} ${iri}`}
+        {...props}
+        {...{ hiddenKinds, setHiddenKinds }}
+      />
     </div>
   )
 }
