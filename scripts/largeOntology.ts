@@ -179,6 +179,65 @@ EquivalentClasses(:C40 ObjectUnionOf(:C41 :C42))
 }
 
 /**
+ * Organs and cells as anatomists describe them: parts and wholes in both directions, what develops from what, regions that share no part,
+ * and definitions by what something has no part of. Two thousand of these classes are among the hardest ontologies of their size.
+ */
+export function* anatomyOntology(classes: number): Generator<string> {
+  const random = randomNumbers(20_260_707)
+  const pick = (count: number) => Math.floor(random() * count)
+  const regions = 8
+  const [organs, cells, components] = [Math.ceil(classes * 0.6), Math.ceil(classes * 0.4), 50]
+  /** One of the first so many that lies in the same region as another one. */
+  const near = (kind: "Organ" | "Cell", index: number, count: number) =>
+    `:${kind}${(index % regions) + regions * pick(Math.floor(count / regions))}`
+  const some = (property: string, filler: string) => `ObjectSomeValuesFrom(:${property} ${filler})`
+  yield `Prefix(:=<http://example.org/anatomy#>)
+Ontology(<http://example.org/anatomy>
+InverseObjectProperties(:partOf :hasPart) TransitiveObjectProperty(:partOf) TransitiveObjectProperty(:hasPart)
+SubObjectPropertyOf(:partOf :overlaps) SubObjectPropertyOf(:hasPart :overlaps) SymmetricObjectProperty(:overlaps)
+SubObjectPropertyOf(ObjectPropertyChain(:hasPart :partOf) :overlaps)
+InverseObjectProperties(:developsFrom :developsInto) TransitiveObjectProperty(:developsFrom)
+SubObjectPropertyOf(:developsFrom :comesFrom) SubObjectPropertyOf(ObjectPropertyChain(:developsFrom :partOf) :comesFrom)
+SymmetricObjectProperty(:adjacentTo) DisjointClasses(:Organ :Cell :Component)
+`
+  for (let index = 0; index < organs; index++) {
+    const organ = `:Organ${index}`
+    if (index < regions) {
+      yield `SubClassOf(${organ} :Organ)\n`
+      continue
+    }
+    const earlier = () => near("Organ", index, index)
+    const cell = () => near("Cell", index, cells)
+    yield `SubClassOf(${organ} ${earlier()}) SubClassOf(${organ} ${some("partOf", earlier())})\n`
+    if (index % 3 === 0) yield `SubClassOf(${organ} ${some("hasPart", cell())})\n`
+    if (index % 4 === 0) yield `SubClassOf(${organ} ${some("developsFrom", `:Organ${pick(organs)}`)})\n`
+    if (index % 5 === 0) yield `SubClassOf(${organ} ${some("adjacentTo", `:Organ${pick(organs)}`)})\n`
+    if (index % 6 === 0)
+      yield `EquivalentClasses(${organ} ObjectIntersectionOf(${earlier()} ${some("partOf", earlier())}))\n`
+    if (index % 12 === 0)
+      yield `EquivalentClasses(:Tissue${index} ObjectIntersectionOf(${earlier()} ${some("hasPart", cell())}))\n`
+    if (index % 10 === 1)
+      yield `EquivalentClasses(:Bare${index} ObjectIntersectionOf(${earlier()} ObjectComplementOf(${some("hasPart", cell())})))\n`
+  }
+  for (let region = 0; region < regions / 2; region++)
+    yield `DisjointClasses(${some("partOf", `:Organ${region}`)} ${some("partOf", `:Organ${region + regions / 2}`)})\n`
+  for (let index = 0; index < cells; index++) {
+    const cell = `:Cell${index}`
+    const earlier = index < regions ? ":Cell" : near("Cell", index, index)
+    const later = () => `:Cell${index + regions * (1 + pick(4))}`
+    const component = () => `:Component${pick(components)}`
+    yield `SubClassOf(${cell} ${earlier})\n`
+    if (index % 2 === 1) yield `SubClassOf(${cell} ${some("partOf", near("Organ", index, organs))})\n`
+    if (index % 6 === 1) yield `SubClassOf(${cell} ${some("hasPart", component())})\n`
+    if (index % 20 === 2)
+      yield `EquivalentClasses(${cell} ObjectIntersectionOf(${earlier} ObjectComplementOf(${some("hasPart", component())})))\n`
+    if (index % 20 === 3) yield `EquivalentClasses(${cell} ObjectUnionOf(${later()} ${later()}))\n`
+  }
+  for (let index = 0; index < components; index++) yield `SubClassOf(:Component${index} :Component)\n`
+  yield ")\n"
+}
+
+/**
  * 400 people of a village with parents, brothers and sisters. Everybody is a man or a woman, but of a third nobody says which, and
  * some classes go by the number of children.
  */

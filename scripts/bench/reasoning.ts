@@ -1,5 +1,5 @@
 import { spawn } from "node:child_process"
-import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
+import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { monitorEventLoopDelay } from "node:perf_hooks"
@@ -14,6 +14,7 @@ import { OwnEngine } from "../../ontology-server/reasoning/OwnEngine.ts"
 import { ReasonedOntology } from "../../ontology-server/reasoning/ReasonedOntology.ts"
 import type { Measurement } from "../bench.ts"
 import {
+  anatomyOntology,
   diseaseOntology,
   largeOntologyFile,
   processOntology,
@@ -35,6 +36,7 @@ export async function measure(): Promise<Measurement[]> {
       parseOntology([...relationOntology()].join("")).ontology,
     )),
     ...(await measureComplete("a village", parseOntology([...villageOntology()].join("")).ontology)),
+    ...(await measureHard(parseOntology([...anatomyOntology(2000)].join("")).ontology)),
   ]
 }
 
@@ -88,6 +90,61 @@ async function measureComplete(name: string, ontology: Ontology): Promise<Measur
       aim: "at most twice Konclude",
     },
   ]
+}
+
+/** How long the complete answer takes, or what can be had of it, where it would take an hour and all memory. */
+async function measureHard(ontology: Ontology): Promise<Measurement[]> {
+  const konclude = Konclude.find()
+  const engines = new EngineRoom(() => new OwnEngine())
+  const reasoned = new ReasonedOntology(
+    { ontology, imports: [], missingImports: [] },
+    { engines, konclude },
+    {},
+  )
+  const { signal } = new AbortController()
+  let most = 0
+  const watch = setInterval(async () => {
+    most = Math.max(most, await memoryOfAll(process.pid))
+  }, 200)
+  const timed = async (work: Promise<unknown>) => {
+    const start = performance.now()
+    await work
+    return performance.now() - start
+  }
+  const quick = await timed(reasoned.reason("ELK", signal))
+  const complete = await timed(reasoned.reason("HERMIT", signal))
+  const [operand = ""] = ontology.entities("Class")
+  const asked = await timed(reasoned.place({ type: "ObjectComplementOf", operand }, signal))
+  clearInterval(watch)
+  engines.close()
+  return [
+    { name: "an anatomy with ELK", value: quick, unit: "ms", aim: "within seconds" },
+    { name: "the same with HermiT", value: complete, unit: "ms", aim: "under 120 000 ms" },
+    { name: "a DL query with not there", value: asked, unit: "ms", aim: "under 30 000 ms" },
+    {
+      name: "most memory, Konclude included",
+      value: most,
+      unit: "MB",
+      aim: "at most a quarter of all, and 1000 MB",
+    },
+  ]
+}
+
+/** Megabytes of a process and those that it has started; 0 where the system does not tell. */
+async function memoryOfAll(pid: number): Promise<number> {
+  try {
+    const status = await readFile(`/proc/${pid}/status`, "utf8")
+    const tasks = await readdir(`/proc/${pid}/task`)
+    const children = await Promise.all(
+      tasks.map(task => readFile(`/proc/${pid}/task/${task}/children`, "utf8").catch(() => "")),
+    )
+    const sizes = await Promise.all(
+      children.join(" ").split(" ").filter(Boolean).map(Number).map(memoryOfAll),
+    )
+    return sizes.reduce((sum, size) => sum + size, Number(/^VmRSS:\s*(\d+)/m.exec(status)?.[1] ?? 0) / 1024)
+  } catch {
+    return 0
+  }
 }
 
 async function measureOne(name: string, ontology: Ontology): Promise<Measurement[]> {
