@@ -196,18 +196,19 @@ test.each([[1], [17], [22], [109], [1018], [2, "while the log is packed"]])(
         // What the author has changed since is newer; who has changed what others have changed, too, pulls first.
         const touched = new Set([...merged.changed].map(entityOf))
         const mine = { get: () => "mine" as const }
-        const { conflicts } = model.settled(model.draft, model.base, mine)
-        if (conflicts.some(entity => !touched.has(entity))) return expect(refusal).toBeInstanceOf(Refusal)
-        model.pull(mine)
-        const newer = union(merged.since, between(model.draft, model.shared))
+        const pulled = model.settled(model.draft, model.base, mine)
+        if (pulled.conflicts.some(entity => !touched.has(entity)))
+          return expect(refusal).toBeInstanceOf(Refusal)
+        const newer = union(merged.since, between(pulled.merged, model.shared))
         const restored = new Set(
           [...merged.changed].filter(name => {
             const alike = [...merged.changed].filter(other => entityOf(other) === entityOf(name))
             return !alike.some(other => newer.has(other))
           }),
         )
-        if (restored.size === 0 && merged.changed.size > 0) return expect(refusal).toBeInstanceOf(Refusal)
-        if (restored.size > 0) model.edit(restored)
+        if (restored.size === 0) return expect(refusal).toBeInstanceOf(Refusal)
+        model.pull(mine)
+        model.edit(restored)
         merged.isRestored = true
       },
       async discard() {
