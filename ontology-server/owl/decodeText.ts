@@ -9,9 +9,15 @@ const [LINE_FEED, RETURN] = [10, 13] as const
  * bytes when it is already. Lines may end as they did on old Macintosh computers: nobody else would find the end of a comment.
  */
 export function inUtf8(source: string | Uint8Array): Buffer {
-  const text = encoded(source)
-  return hasOldLines(text) ? withLineFeeds(text) : text
+  if (source instanceof Buffer && known.has(source)) return source
+  const found = encoded(source)
+  const text = hasOldLines(found) ? withLineFeeds(found) : found
+  known.add(text)
+  return text
 }
+
+/** Texts that came from here: to look through a large one again takes a while. */
+const known = new WeakSet<Buffer>()
 
 /** Whether a text stays as it is there. */
 export function isInUtf8(bytes: Buffer): boolean {

@@ -33,8 +33,9 @@ export async function readWithComments(source: Uint8Array, format?: OntologyForm
 
 /** The same at once, in this thread. */
 export function parseWithComments(source: string | Uint8Array, format?: OntologyFormat): ReadOntology {
-  const read = parseOntology(source, format)
-  for (const line of commentsIn(inUtf8(source), read.format, read.ontology)) read.ontology.add(line)
+  const bytes = inUtf8(source)
+  const read = parseOntology(bytes, format)
+  for (const line of commentsIn(bytes, read.format, read.ontology)) read.ontology.add(line)
   return read
 }
 
