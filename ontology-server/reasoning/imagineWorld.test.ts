@@ -1,4 +1,4 @@
-import { expect, test } from "vitest"
+import { expect, onTestFinished, test } from "vitest"
 import type { Axiom, OwlAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
@@ -8,6 +8,7 @@ import { imagineWorld } from "./imagineWorld.ts"
 import { Possibilities } from "./Possibilities.ts"
 import { sides } from "./rules/Concepts.ts"
 import { disjunctiveAxioms, randomAxioms } from "./testRandomAxioms.ts"
+import { listenFor } from "./worlds/enough.ts"
 
 const classes = ["A", "B", "C", "D", "E"].map(name => `http://x#${name}`)
 const individuals = ["a", "b", "c"].map(name => `http://x#${name}`)
@@ -72,4 +73,12 @@ test("of a choice no side follows", () => {
     false,
     false,
   ])
+})
+
+test("a world that asks for too much work is given up", () => {
+  const text = "DisjointUnion(:A :B :C) SubClassOf(:B ObjectSomeValuesFrom(:r :A))"
+  expect(worldsOf(text)).toHaveLength(2)
+  listenFor(undefined, 10)
+  onTestFinished(() => listenFor(undefined))
+  expect(worldsOf(text)).toEqual([])
 })
