@@ -346,16 +346,16 @@ export class ChangeHistory {
     return this.#hasEnded(name, since) ? undefined : name
   }
 
-  /** Whether an entity with this name was deleted in some time, or its creation undone. */
+  /** Whether an entity with this name was deleted in some time, or created and that undone. */
   #hasEnded(iri: Iri, since: number, until = Number.POSITIVE_INFINITY): boolean {
-    const isThen = (time = "") => Date.parse(time) > since && Date.parse(time) < until
-    for (const { set, undone, latest } of this.about(iri)) {
+    for (const { set, undone } of this.about(iri)) {
+      const time = Date.parse(set.time)
+      // What came before is not even read.
+      if (time <= since) return false
       const isRenamed = renamesOf(set).some(([former]) => former === iri)
       const hasEnded = (part: ChangePart, index: number) =>
-        undone.has(index)
-          ? isThen(latest?.time) && creates(part, iri)
-          : isThen(set.time) && part.gone?.includes(iri)
-      if (!isRenamed && set.parts.some(hasEnded)) return true
+        undone.has(index) ? creates(part, iri) : part.gone?.includes(iri)
+      if (time < until && !isRenamed && set.parts.some(hasEnded)) return true
     }
     return false
   }
