@@ -1,5 +1,6 @@
 import { Plus, X } from "lucide-react"
 import { useEffect, useRef, useState } from "react"
+import { onPageEvent } from "../../protocol/pageEvents.ts"
 import type { AxiomAnnotation, AxiomPlace } from "../../protocol/routes/entities.ts"
 import { expandPrefixedName, fragmentOf } from "../core/iriNames.ts"
 import { notificationService } from "../core/notificationService.ts"
@@ -28,6 +29,10 @@ interface AxiomAnnotationPanelProps extends AxiomPlace {
 
 const choices = ["rdfs:comment", "rdfs:label", "rdfs:seeAlso", "rdfs:isDefinedBy", "owl:deprecated"]
 
+/** What was typed and neither saved nor cancelled, by its axiom: it is there again when somebody comes back. */
+const typedNotes = new Map<string, string>()
+onPageEvent("kelvarin:signed-out", () => typedNotes.clear())
+
 /** What is said about an axiom itself. Read when it opens and after each change made here. */
 export function AxiomAnnotationPanel({
   title,
@@ -38,7 +43,8 @@ export function AxiomAnnotationPanel({
   isEditable,
   onCount,
 }: AxiomAnnotationPanelProps) {
-  const [isFormOpen, setFormOpen] = useState(false)
+  const noteKey = [copy.projectId, copy.isDraft, entityIri, relatedIri, sectionName].join(" ")
+  const [isFormOpen, setFormOpen] = useState(typedNotes.has(noteKey))
   const [removing, setRemoving] = useState<AxiomAnnotation | null>(null)
   const place = { entityIri, relatedIri, sectionName }
   const reading = useReading(
@@ -53,6 +59,7 @@ export function AxiomAnnotationPanel({
   useEffect(() => void load(), [load])
   const panel = useRef<HTMLDivElement>(null)
   const closeForm = () => {
+    typedNotes.delete(noteKey)
     // The keyboard goes on from here.
     panel.current?.focus()
     setFormOpen(false)
@@ -128,6 +135,7 @@ export function AxiomAnnotationPanel({
       ))}
       {isEditable && isFormOpen && (
         <AnnotationForm
+          noteKey={noteKey}
           onCancel={closeForm}
           onSave={async (annotationProperty, value) => {
             await axiomAnnotationService.addAnnotation(copy, { ...place, annotationProperty, value })
@@ -141,14 +149,16 @@ export function AxiomAnnotationPanel({
 }
 
 function AnnotationForm({
+  noteKey,
   onSave,
   onCancel,
 }: {
+  readonly noteKey: string
   readonly onSave: (property: string, value: string) => Promise<void>
   readonly onCancel: () => void
 }) {
   const [property, setProperty] = useState(rdfsComment)
-  const [value, setValue] = useState("")
+  const [value, setValue] = useState(typedNotes.get(noteKey) ?? "")
   const [isSaving, setSaving] = useState(false)
   const [holder] = useState(() => ({}))
   useEffect(() => {
@@ -184,7 +194,10 @@ function AnnotationForm({
         aria-label="Annotation value"
         placeholder="Annotation value…"
         value={value}
-        onChange={event => setValue(event.target.value)}
+        onChange={({ target }) => {
+          setValue(target.value)
+          typedNotes.set(noteKey, target.value)
+        }}
         onConfirm={() => {
           if (value.trim() && !isSaving) void save()
         }}

@@ -1,6 +1,7 @@
 import { render, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { afterEach, expect, test, vi } from "vitest"
+import { firePageEvent } from "../../protocol/pageEvents.ts"
 import { apiClient } from "../core/apiClient.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { sharedCopy } from "../core/ontologyCopy.ts"
@@ -15,6 +16,8 @@ const axiom: AxiomEntry = { id: `${iri("Food")}|||1`, type: "SubClassOf", defini
 const place = { copy: sharedCopy("p"), parentEntityIri: iri("Pizza"), sectionName: "SubClass Of" }
 
 afterEach(() => {
+  // What was typed last would be there again.
+  firePageEvent("kelvarin:signed-out")
   vi.restoreAllMocks()
 })
 
@@ -32,6 +35,20 @@ test("Delete deletes the axiom from its row, never from a field in it", async ()
   focusRow()
   await userEvent.keyboard("{Delete}")
   expect(onDelete).toHaveBeenCalledExactlyOnceWith(axiom.id, axiom)
+})
+
+test("a note on an axiom that was typed and not saved is there again when somebody comes back", async () => {
+  vi.spyOn(apiClient, "get").mockResolvedValue({ annotations: [] })
+  const { unmount } = render(<AxiomRow axiom={axiom} {...place} />)
+  await press("Axiom annotations")
+  await userEvent.click(await screen.findByRole("button", { name: "Add annotation" }))
+  await userEvent.type(screen.getByRole("textbox"), "Why food")
+  unmount()
+  render(<AxiomRow axiom={axiom} {...place} />)
+  await press("Axiom annotations")
+  expect(screen.getByRole<HTMLTextAreaElement>("textbox").value).toBe("Why food")
+  await press("Cancel")
+  expect(screen.queryByRole("textbox")).toBeNull()
 })
 
 test("deleting an inherited condition names whom it concerns", () => {
