@@ -257,8 +257,8 @@ export class ImportQueue {
   }
 }
 
-const tooLarge =
-  "The server has ended twice while it was reading this file, most likely for lack of memory. The file itself is unharmed."
+/** Lists have room for two lines. */
+const tooLarge = "This file may be too large: the server has ended twice while reading it."
 
 function stopping(): Refusal {
   return new Refusal("notReady", "The server is stopping.")
