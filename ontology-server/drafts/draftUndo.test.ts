@@ -201,6 +201,11 @@ test.each([
   expect(draft).toBe(expected.replace("C:c", "C:new"))
 })
 
+test("a move that was decided against leaves no trace", async () => {
+  const acts = ["draft move B C", "draft raise", "delete B", "approve theirs", "undo"]
+  expect((await after(...acts)).shared).toBe(start)
+})
+
 test("a renaming that was decided against leaves no trace", async () => {
   const acts = ["draft rename B X", "draft raise", "delete B", "approve theirs", "undo"]
   expect((await after(...acts)).shared).toBe(start)

@@ -5,7 +5,7 @@ import type { NumberedChanges } from "../changes/numberedChanges.ts"
 import { followRenames, type NamesInTurn, renamesOf } from "../changes/renames.ts"
 import { nextStepTime } from "../changes/stepTime.ts"
 import type { Difference } from "../comparing/compare.ts"
-import type { Item } from "../comparing/itemOf.ts"
+import { type Item, itemOf } from "../comparing/itemOf.ts"
 import {
   between,
   type Naming,
@@ -210,8 +210,11 @@ function* publishing(draft: Draft, choices: Choices): Steps<Publishing | Undecid
   if (!settlement) return undecided(differences)
   const own = ownNames(draft)
   const also = { added: [] as Axiom[], removed: [] as Axiom[] }
+  const decided = decidedIn(differences, own)
   for (const node of mine.changed) {
     yield
+    // Where both have changed something else, what they have in common is only half of it.
+    if (decided.has(itemOf(draft.ontology.table, node))) continue
     const isStated = mine.ontology.isStated(node)
     if (isStated === theirs.ontology.isStated(node))
       also[isStated ? "added" : "removed"].push(draft.ontology.read(node))
