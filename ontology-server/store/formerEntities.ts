@@ -27,7 +27,7 @@ export function refuseFormer(
     iri =>
       // A renamed entity may get its old IRI back.
       !(iri === entityIri && previousIri !== undefined) &&
-      histories.some(history => history.tellsOfEnd(iri)) &&
+      histories.some(history => history.tellsOfEnd(iri) || history.irisOf(iri).length > 1) &&
       !open.imports.some(({ ontology }) => ontology.kindsOf(iri).length > 0),
   )
   if (former === undefined) return
