@@ -42,7 +42,7 @@ const searchWords = { placeholder: "Find class...", nothingFound: "No classes fo
 function ClassColumn() {
   const store = useEditorScreenStore()
   const tree = useEditorScreen(model => ({
-    projectId: model.currentProjectId,
+    copy: model.copy,
     tree: model.classHierarchy,
     expandedNodes: model.expandedNodes,
     onToggleNode: model.toggleNode,
