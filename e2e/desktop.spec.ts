@@ -225,17 +225,41 @@ test("what git makes of an open file is taken over with its deletions, or put to
   await page.getByRole("button", { name: "Update wine.ttl" }).click()
   await expect.poll(() => readFileSync(path, "utf8")).toMatch(/#Crimson.*#White/s)
 
-  // Whoever does so now and then is offered it each time.
-  for (const [keys, name] of [
-    ["Control+z", "Red"],
-    ["Control+Shift+Z", "Crimson"],
-  ] as const) {
-    await page.keyboard.press(keys)
-    await expect(row(name)).toBeVisible()
-    await page.keyboard.press("Control+s")
-    await expect(page.getByRole("button", { name: "Update wine.ttl" })).toBeVisible()
-    await page.getByRole("button", { name: "Dismiss" }).click()
-  }
+  // It is offered as long as the file says something else.
+  const offer = page.getByRole("button", { name: "Update wine.ttl" })
+  await page.keyboard.press("Control+z")
+  await expect(row("Red")).toBeVisible()
+  await page.keyboard.press("Control+s")
+  await expect(offer).toBeVisible()
+  await page.keyboard.press("Control+Shift+Z")
+  await expect(row("Crimson")).toBeVisible()
+  await page.keyboard.press("Control+s")
+  await expect
+    .poll(() => desktop.control.notifications())
+    .toContainEqual(expect.objectContaining({ title: "Saved" }))
+  await expect(offer).toBeHidden()
+})
+
+test("the question at closing offers to update the file on this computer", async ({
+  window: page,
+  desktop,
+  server,
+}) => {
+  const path = saveDocument("port.ttl")
+  await createProject(server, "Cellar")
+  await page.reload()
+  await desktop.control.openFile(path)
+  await expect(page.getByText("File Ready to Upload: port.ttl")).toBeVisible()
+  await bringIntoProject(page)
+  await page.getByRole("treeitem", { name: "Red" }).click()
+  await page.getByRole("button", { name: "Delete selected entity" }).click()
+  await page.getByRole("alertdialog").getByRole("button", { name: "Delete" }).click()
+  await expect(page.getByRole("treeitem", { name: "Red" })).toBeHidden()
+  await desktop.control.closeWindow("Kelvarin Studio")
+  await expect(page.getByText("port.ttl on your computer")).toBeVisible()
+  await desktop.control.answerDialog("Update File & Exit")
+  expect(await desktop.exited).toBe(0)
+  expect(readFileSync(path, "utf8")).not.toContain("Red")
 })
 
 test("a new file is known by the place that it was exported to", async ({

@@ -12,6 +12,7 @@ export interface DesktopBridge {
   clearActiveFilePath(): Promise<void>
   readChangedFile(path: string): Answer<"file:readChanged">
   noteKnownFile(path: string, sign?: string): Promise<void>
+  isFileUnlike(path: string, sign: string): Answer<"file:isUnlike">
   writeBack(path: string, content: string): Answer<"file:writeBack">
   /** The path of a file that the user picked in the page; empty when it has none. */
   getPathForFile(file: File): string

@@ -14,6 +14,11 @@ declare global {
     __DESKTOP_MODE__?: boolean
     /** The ontology that the editor screen shows; the desktop asks for it when the window closes. */
     __KELVARIN_PROJECT_ID__?: string | null
+    /** The file on this computer that this ontology came from; the desktop offers to update it when the window closes. */
+    __KELVARIN_FILE_ON_DISK__?: {
+      readonly readName: () => string | undefined
+      readonly update: () => Promise<boolean>
+    }
     /** Who works in the editor screen, for a code editor around the page. */
     vscodeUser?: { readonly id?: string | undefined; readonly email: string; readonly username: string }
     /** Expands or collapses an entity in the tree of the open editor screen. */

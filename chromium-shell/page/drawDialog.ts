@@ -2,7 +2,7 @@ import type { DialogAnswer, DialogQuestion, FolderContent } from "../dialogQuest
 
 /** The colours follow the page's own choice of light or dark. */
 const style = `
-  dialog { font: 14px/1.45 "Inter Variable", system-ui, sans-serif; padding: 20px; width: min(460px, 90vw);
+  dialog { font: 14px/1.45 "Inter Variable", system-ui, sans-serif; padding: 20px; width: min(520px, 90vw);
     color: light-dark(#1a1f27, #e3e6eb); background: light-dark(#fff, #23272f);
     border: 1px solid light-dark(#c3cad4, #3d4451); border-radius: 10px; box-shadow: 0 16px 40px #0006; }
   dialog::backdrop { background: #0008; }
@@ -10,9 +10,9 @@ const style = `
   p { margin: 0 0 8px; white-space: pre-wrap; overflow-wrap: anywhere; }
   input { font: inherit; width: 100%; box-sizing: border-box; padding: 6px 8px; margin: 4px 0 8px; }
   ul { list-style: none; margin: 0; padding: 4px; height: 220px; overflow: auto; border: 1px solid #8886; border-radius: 6px; }
-  li button { display: block; width: 100%; border: 0; text-align: left; padding: 3px 8px; }
-  footer { display: flex; gap: 8px; justify-content: flex-end; margin-top: 16px; }
-  button { font: inherit; color: inherit; background: transparent; padding: 5px 14px; cursor: pointer;
+  li button { display: block; white-space: normal; width: 100%; border: 0; text-align: left; padding: 3px 8px; }
+  footer { display: flex; flex-wrap: wrap; gap: 8px; justify-content: flex-end; margin-top: 16px; }
+  button { font: inherit; color: inherit; background: transparent; padding: 5px 14px; cursor: pointer; white-space: nowrap;
     border: 1px solid light-dark(#858f9e, #697384); border-radius: 6px; }
   button:hover { background: #8883; }
   aside { position: fixed; bottom: 8px; left: 8px; z-index: 2147483647; max-width: 320px; padding: 8px 16px;

@@ -36,6 +36,7 @@ export function createDesktopBridge({
     clearActiveFilePath: () => request("file:clearActivePath"),
     readChangedFile: path => request("file:readChanged", path),
     noteKnownFile: (path, sign) => request("file:noteKnown", { path, ...(sign !== undefined && { sign }) }),
+    isFileUnlike: (path, sign) => request("file:isUnlike", { path, sign }),
     writeBack: (path, content) => request("file:writeBack", { path, content }),
     getPathForFile,
     setUnsavedSource: isUnsaved => request("source:setUnsaved", isUnsaved),

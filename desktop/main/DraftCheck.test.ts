@@ -1,15 +1,16 @@
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { draftRequests, mayClose } from "./DraftCheck.ts"
 
-type Answer = "save" | "leave" | "cancel"
+type Answer = "save" | "update" | "leave" | "cancel"
 
 /** Closes a window whose project has a draft, with the user's answers in turn. */
 async function close({
   projectId = "p" as unknown,
   answers = [] as Answer[],
   saves = [] as (string | undefined)[],
+  updateFile = async () => true,
 }) {
   const asked: (string | undefined)[] = []
   const closes = await mayClose({
@@ -19,7 +20,10 @@ async function close({
       const failure = saves.shift()
       if (failure) throw new Error(failure)
     },
-    ask: async failure => {
+    readFileName: async () => "wine.ttl",
+    updateFile,
+    ask: async ({ failure, fileName }) => {
+      expect(fileName).toBe("wine.ttl")
       asked.push(failure)
       return answers.shift() ?? "cancel"
     },
@@ -42,6 +46,18 @@ test.each<[Answer, boolean]>([
 test("a failed save asks again with its reason, and leaving still works", async () => {
   const outcome = await close({ answers: ["save", "save", "leave"], saves: ["Disk full", "Disk full"] })
   expect(outcome).toEqual({ closes: true, asked: [undefined, "Disk full", "Disk full"] })
+})
+
+test("a file that could not be updated keeps the window open, and is not touched when the save has failed", async () => {
+  const updateFile = vi.fn(async () => true)
+  expect(await close({ answers: ["update", "cancel"], saves: ["Disk full"], updateFile })).toMatchObject({
+    closes: false,
+  })
+  expect(updateFile).not.toHaveBeenCalled()
+  expect(await close({ answers: ["update"], updateFile })).toMatchObject({ closes: true })
+  updateFile.mockResolvedValueOnce(false).mockRejectedValueOnce(new Error("The page does not answer"))
+  expect(await close({ answers: ["update"], updateFile })).toMatchObject({ closes: false })
+  expect(await close({ answers: ["update"], updateFile })).toMatchObject({ closes: false })
 })
 
 test("only a clear yes of the server counts as a draft; its reason for not saving is passed on", async () => {

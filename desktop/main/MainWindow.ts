@@ -1,5 +1,5 @@
 import { app, BrowserWindow, dialog, Menu } from "electron"
-import { draftRequests, mayClose } from "./DraftCheck.ts"
+import { type DraftQuestion, draftRequests, mayClose } from "./DraftCheck.ts"
 import { behaveLikeABrowser } from "./likeABrowser.ts"
 import { openOutside } from "./openOutside.ts"
 import { sendToPage } from "./sendToPage.ts"
@@ -142,6 +142,8 @@ function injection({
 function askBeforeClosing(window: BrowserWindow, options: MainWindowOptions): void {
   let closeConfirmed = false
   let checking = false
+  const askPage = (script: string, timeoutMs: number) =>
+    withinTime(window.webContents.executeJavaScript(script), timeoutMs)
   window.on("close", async event => {
     if (closeConfirmed || options.isBackendStopped()) return
     event.preventDefault()
@@ -150,10 +152,13 @@ function askBeforeClosing(window: BrowserWindow, options: MainWindowOptions): vo
     closeConfirmed =
       (await options.mayLoseSource()) &&
       (await mayClose({
-        readProjectId: () =>
-          withinTime(window.webContents.executeJavaScript("window.__KELVARIN_PROJECT_ID__"), 3000),
+        readProjectId: () => askPage("window.__KELVARIN_PROJECT_ID__", 3000),
+        readFileName: () => askPage("window.__KELVARIN_FILE_ON_DISK__?.readName()", 3000),
+        // Another program may have changed the file, which the user is then asked about.
+        updateFile: async () =>
+          (await askPage("window.__KELVARIN_FILE_ON_DISK__?.update()", 60_000)) === true,
         ...draftRequests(options.editorUrl, options.launchKey),
-        ask: failure => askAboutDraft(window, failure),
+        ask: question => askAboutDraft(window, question),
       }))
     checking = false
     if (window.isDestroyed()) return
@@ -162,18 +167,28 @@ function askBeforeClosing(window: BrowserWindow, options: MainWindowOptions): vo
   })
 }
 
-async function askAboutDraft(window: BrowserWindow, failure: string | undefined) {
-  const keeps =
-    "Exit Without Saving keeps your changes as a draft — they will be recovered next time you open this project."
+async function askAboutDraft(window: BrowserWindow, { failure, fileName }: DraftQuestion) {
+  const answers = [
+    ["save", "Save & Exit"],
+    ...(fileName === undefined ? [] : [["update", "Update File & Exit"] as const]),
+    ["leave", "Exit Without Saving"],
+    ["cancel", "Cancel"],
+  ] as const
+  const details = [
+    failure,
+    fileName &&
+      `Save & Exit saves them in the project. Update File & Exit also writes them into ${fileName} on your computer.`,
+    "Exit Without Saving keeps your changes as a draft — they will be recovered next time you open this project.",
+  ]
   const { response } = await dialog.showMessageBox(window, {
     type: "question",
     message: failure === undefined ? "You have unsaved changes" : "Your changes could not be saved",
-    detail: failure === undefined ? keeps : `${failure}\n\n${keeps}`,
-    buttons: ["Save & Exit", "Exit Without Saving", "Cancel"],
+    detail: details.filter(Boolean).join("\n\n"),
+    buttons: answers.map(([, label]) => label),
     defaultId: 0,
-    cancelId: 2,
+    cancelId: answers.length - 1,
   })
-  return (["save", "leave", "cancel"] as const)[response] ?? "cancel"
+  return answers[response]?.[0] ?? "cancel"
 }
 
 function withinTime<Value>(work: Promise<Value>, timeoutMs: number): Promise<Value> {

@@ -1,3 +1,4 @@
+import { readFile } from "node:fs/promises"
 import { basename, dirname, extname, join } from "node:path"
 import {
   app,
@@ -123,6 +124,10 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
     // The page itself says which files are known: it is to get hold of no others.
     "file:readChanged": path => (isUploadPath(path) ? knownFiles.readChanged(path) : null),
     "file:noteKnown": ({ path, sign }) => knownFiles.noteKnown(path, sign),
+    async "file:isUnlike"({ path, sign }) {
+      const content = isOntologyFilePath(path) ? await readFile(path).catch(() => undefined) : undefined
+      return content !== undefined && signOf(content) !== sign
+    },
     async "file:writeBack"({ path, content }) {
       // Without a question of its own it reaches nothing but the user's ontologies.
       if (!isOntologyFilePath(path) || !knownFiles.isKnown(path))

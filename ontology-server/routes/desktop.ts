@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto"
 import { readFile } from "node:fs/promises"
 import type { Router } from "../http/Router.ts"
 import { isInUtf8 } from "../owl/decodeText.ts"
@@ -25,6 +26,15 @@ export function desktopRoutes(router: Router, services: Services): void {
     if (save === false) return { saved: false }
     saved.add(open)
     return { saved: true, ...(save === "laid out" && { isLaidOut: true }), ...(isRecoded && { isRecoded }) }
+  })
+
+  router.on("GET /api/desktop/file-sign/{id}", async ({ params }) => {
+    const { file } = (await ontologies.open(params.id)).shared
+    return {
+      sign: createHash("sha256")
+        .update(await readFile(file.path))
+        .digest("base64"),
+    }
   })
 
   // What the page asks about private drafts, pulls and pull requests, which do not exist here.

@@ -1,4 +1,4 @@
-import { notificationService } from "./notificationService.ts"
+import { type NotificationRequest, notificationService } from "./notificationService.ts"
 
 const shownFor = 8000
 
@@ -7,12 +7,17 @@ export class FailureNotice {
   #end = () => {}
 
   tell(title: string, message: string): void {
+    this.show({ type: "error", title, message, duration: shownFor })
+  }
+
+  /** The same for another outcome that the next try overtakes. */
+  show({ duration, ...notice }: NotificationRequest & { readonly duration: number }): void {
     this.end()
     const during = new Promise<void>(resolve => {
       this.#end = resolve
-      setTimeout(resolve, shownFor)
+      setTimeout(resolve, duration)
     })
-    notificationService.notify({ type: "error", title, message, during })
+    notificationService.notify({ ...notice, during })
   }
 
   end(): void {

@@ -10,10 +10,6 @@ interface DesktopFile {
   /** What it and its project were called when it was last open. */
   readonly fileName?: string
   readonly projectName?: string | undefined
-  /** The user has heard that saving leaves the file on the computer as it is. */
-  readonly isCopyTold?: boolean
-  /** The user has written it from here, and is offered that with every save. */
-  readonly isUpdated?: boolean
 }
 
 const key = "kelvarin_desktopFiles"
@@ -58,7 +54,7 @@ export async function linkDesktopFile(
 export function linkWrittenFile(filePath: string, projectId: string, fileId: string | undefined): void {
   const known = desktopFileOf(fileId)
   if (!fileId || (known && !sameDesktopPath(known.filePath, filePath))) return
-  link({ ...known, filePath, projectId, fileId, isUpdated: true })
+  link({ ...known, filePath, projectId, fileId })
 }
 
 /** One path belongs to one file of a project. */
@@ -77,7 +73,7 @@ export function noteTakenIn(file: File): void {
 
 export function describeDesktopFile(
   fileId: string,
-  facts: Pick<DesktopFile, "fileName" | "projectName" | "isCopyTold">,
+  facts: Pick<DesktopFile, "fileName" | "projectName">,
 ): void {
   write(read().map(file => (file.fileId === fileId ? { ...file, ...facts } : file)))
 }

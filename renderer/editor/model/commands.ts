@@ -61,8 +61,12 @@ export const editorCommands = {
     keys: ["Ctrl+S"],
     worksInFields: true,
     isBusy: model => model.isSaving,
+    /** In the desktop application the file on the computer may be older than what is saved. */
     isEnabled: model =>
-      !model.copy.isDraft && !mustUseDraft(model) && isUnsaved(model) && model.currentProjectId !== null,
+      !model.copy.isDraft &&
+      !mustUseDraft(model) &&
+      (isUnsaved(model) || isDesktopApp()) &&
+      model.currentProjectId !== null,
     run: model => model.saveWork(),
   },
   /** In a draft there is nothing else to save. */

@@ -61,7 +61,7 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
         set({ activeEditorTab: "CodeView" })
         return false
       }
-      if (get().hasUnsavedChanges && canSave(get())) await get().handleSave()
+      if (canSave(get())) await get().handleSave()
       return !isWorkLeft(get())
     },
   }),

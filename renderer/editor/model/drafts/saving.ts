@@ -5,7 +5,7 @@ import { syncService } from "../../../collaboration/SyncService.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { countOf } from "../../../core/countOf.ts"
-import { describeDesktopFile, desktopFileOf } from "../../../core/desktop/desktopFiles.ts"
+import { desktopFileOf } from "../../../core/desktop/desktopFiles.ts"
 import { FailureNotice } from "../../../core/FailureNotice.ts"
 import { isDesktopApp, resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
@@ -41,6 +41,8 @@ const offerShown = 20_000
 export const savingGroup: ScreenGroup<SavingGroup> = {
   ofScreen: { isSaving: false },
   operations: (set, get) => {
+    const notice = new FailureNotice()
+
     async function saveFile(projectId: string): Promise<void> {
       const answer = await apiClient.request("POST /api/desktop/save/{id}", { params: { id: projectId } })
       const failure = textIn(answer, "error")
@@ -51,23 +53,30 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       if (isSaved && get().currentProjectId === projectId) set({ codeViewStale: true })
       const isLaidOut = fieldIn(answer, "isLaidOut") === true
       const isRecoded = fieldIn(answer, "isRecoded") === true
-      if (!isSaved) return notificationService.success("Saved", "Nothing to save — already up to date.")
       const changes = [
         ...(isLaidOut ? [" This edit could not be made in place, so the whole file was laid out anew."] : []),
         ...(isRecoded ? [" The file was in another encoding, and is in UTF-8 from now on."] : []),
       ].join("")
-      const file = desktopFileOf(fileIdIn(projectId))
-      if (!file) return notificationService.success("Saved", `Your changes were saved.${changes}`)
-      const message = `Your changes were saved in the project.${changes}`
-      if (file.isCopyTold && !file.isUpdated) return notificationService.success("Saved", message)
-      describeDesktopFile(file.fileId, { isCopyTold: true })
-      const name = fileNameIn(file.filePath)
-      notificationService.notify({
+      const filePath = desktopFileOf(fileIdIn(projectId))?.filePath
+      const isUpdatable = isOntologyFilePath(filePath)
+      // The save itself has worked, whatever becomes of this question.
+      const isBehind = isUpdatable ? await isFileBehind(projectId, filePath).catch(() => isSaved) : isSaved
+      if (!filePath || !isBehind) {
+        const message = isSaved
+          ? `Your changes were saved.${changes}`
+          : "Nothing to save — already up to date."
+        return notificationService.success("Saved", message)
+      }
+      const name = fileNameIn(filePath)
+      const message = isSaved
+        ? `Your changes were saved in the project.${changes}`
+        : "Everything is saved in the project."
+      notice.show({
         type: "success",
         title: "Saved",
-        message: `${message} ${name} on your computer stays as it was.`,
+        message: `${message} ${name} on your computer is not up to date.`,
         duration: offerShown,
-        actions: isOntologyFilePath(name)
+        actions: isUpdatable
           ? [{ label: `Update ${name}`, run: () => void get().updateFileOnDisk(projectId) }]
           : [],
       })
@@ -101,11 +110,10 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       )
     }
 
-    const failure = new FailureNotice()
     let lastSave = Promise.resolve()
 
     async function save(projectId: string, options: SaveOptions): Promise<void> {
-      failure.end()
+      notice.end()
       set({ isSaving: true })
       try {
         await (isDesktopApp() ? saveFile(projectId) : publish(projectId, options))
@@ -119,7 +127,7 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
           const otherwise = isDesktopApp()
             ? "Could not save changes."
             : "Could not save changes. Please try again."
-          failure.tell("Save Failed", apiErrorText(error, otherwise))
+          notice.tell("Save Failed", apiErrorText(error, otherwise))
         }
       } finally {
         set({ isSaving: false })
@@ -141,6 +149,12 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       },
     }
   },
+}
+
+/** Whether the file on this computer lacks something that is saved in the project. */
+async function isFileBehind(projectId: string, filePath: string): Promise<boolean> {
+  const { sign } = await apiClient.request("GET /api/desktop/file-sign/{id}", { params: { id: projectId } })
+  return (await window.desktopBridge?.isFileUnlike?.(filePath, sign)) === true
 }
 
 /** What the server says about changes of others that stand in the way; null for any other failure. */

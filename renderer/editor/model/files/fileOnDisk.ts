@@ -4,7 +4,7 @@ import {
   type SourceComparison,
   type SourceDifference,
 } from "../../../../protocol/compareSources.ts"
-import { fileNameIn } from "../../../../protocol/ontologyFiles.ts"
+import { fileNameIn, isOntologyFilePath } from "../../../../protocol/ontologyFiles.ts"
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
 import type { ChangedFile } from "../../../../protocol/records.ts"
 import { apiClient } from "../../../core/apiClient.ts"
@@ -46,8 +46,8 @@ interface FileOnDiskGroup {
     keepProjectVersion(file: ChangedFile): void
     /** Makes the ontology of both versions, with the given differences as the project has them; tells whether it did. */
     combineVersions(change: FileChange, ofProject: ReadonlySet<SourceDifference>): Promise<boolean>
-    /** Writes an ontology into the file on this computer that it came from, whichever is open by now. */
-    updateFileOnDisk(pid: string): Promise<void>
+    /** Writes an ontology into the file on this computer that it came from, whichever is open by now; tells whether it did. */
+    updateFileOnDisk(pid: string): Promise<boolean>
   }
 }
 
@@ -143,7 +143,7 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
 
       async updateFileOnDisk(pid) {
         const { filePath, projectId, fileId } = desktopFileOf(fileIdIn(pid)) ?? {}
-        if (!filePath || !projectId) return
+        if (!filePath || !projectId) return false
         const name = fileNameIn(filePath)
         failure.end()
         try {
@@ -154,11 +154,13 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
             filePath,
             decoder.decode(await answer.arrayBuffer()),
           )
-          if (!isWritten) return
+          if (!isWritten) return false
           linkWrittenFile(filePath, projectId, fileId)
           notificationService.success("File Updated", `${name} on your computer is up to date.`)
+          return true
         } catch (error) {
           failure.tell(`${name} was not updated`, apiErrorText(error, "Please try again."))
+          return false
         }
       },
     }
@@ -169,6 +171,13 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
       run(model) {
         if (!isDesktopApp() || !model.currentProjectId || isFileOpenInProgress(model)) return
         const file = desktopFileOf(fileIdIn(model.currentProjectId))
+        window.__KELVARIN_FILE_ON_DISK__ = {
+          readName() {
+            const { filePath } = desktopFileOf(fileIdIn(model.currentProjectId ?? "")) ?? {}
+            return isOntologyFilePath(filePath) ? fileNameIn(filePath) : undefined
+          },
+          update: () => model.updateFileOnDisk(model.currentProjectId ?? ""),
+        }
         // After a restart, too, dialogs begin beside it.
         if (file) void window.desktopBridge?.setActiveFilePath?.(file.filePath)
         const checkOpened = () => void model.checkFileOnDisk(true)
@@ -177,6 +186,7 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
         window.addEventListener("focus", check)
         const unsubscribe = onPageEvent("desktop:focus-file", checkOpened)
         return () => {
+          delete window.__KELVARIN_FILE_ON_DISK__
           window.removeEventListener("focus", check)
           unsubscribe()
         }

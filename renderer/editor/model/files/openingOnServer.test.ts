@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from "vitest"
+import { signOf } from "../../../../desktop/main/signOf.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { linkDesktopFile } from "../../../core/desktop/desktopFiles.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { sharedCopy } from "../../../core/ontologyCopy.ts"
+import { editorCommands } from "../commands.ts"
 import { createProject, outline, showScreen, startOwnServer, storeFile } from "../testScreen.ts"
 
 const iri = (name: string) => `http://x.org/p#${name}`
@@ -110,17 +112,18 @@ test("a file of this computer takes the place of the one with its name, or stand
   await expect.poll(() => store.getState().activeFileName).toBe("pizza-copy-1.ofn")
 })
 
-test("the offer to update a file on this computer is for that file, whichever is open by then", async () => {
+test("each save offers to update an older file on this computer, and means that one, whichever is open by then", async () => {
   const parentProjectId = await createProject("Food")
-  const writeBack = vi.fn(async (_path: string, _content: string) => true)
-  Object.assign(window.desktopBridge ?? {}, { writeBack })
+  const disk = new Map<string, string>()
+  Object.assign(window.desktopBridge ?? {}, {
+    isFileUnlike: async (path: string, sign: string) => signOf(Buffer.from(disk.get(path) ?? "")) !== sign,
+    writeBack: async (path: string, content: string) => Boolean(disk.set(path, content)),
+  })
   const ids: string[] = []
   for (const name of ["pizza", "soup"]) {
-    const id = await storeFile(
-      parentProjectId,
-      `${name}.ofn`,
-      ontology.replaceAll("x.org/p", `x.org/${name}`),
-    )
+    const content = ontology.replaceAll("x.org/p", `x.org/${name}`)
+    const id = await storeFile(parentProjectId, `${name}.ofn`, content)
+    disk.set(`/home/ann/${name}.ofn`, content)
     await linkDesktopFile({ filePath: `/home/ann/${name}.ofn` }, parentProjectId, id)
     ids.push(id)
   }
@@ -132,6 +135,13 @@ test("the offer to update a file on this computer is for that file, whichever is
   })
   await ended()
   const notices = vi.spyOn(notificationService, "notify")
+  const save = async () => {
+    await editorCommands.save.run(store.getState())
+    const { message = "", actions = [] } = notices.mock.lastCall?.[0] ?? {}
+    return { message, offer: actions[0] }
+  }
+  expect(await save()).toEqual({ message: "Nothing to save — already up to date.", offer: undefined })
+
   await apiClient.request("POST /api/ontology/mutations/{pid}", {
     copy: sharedCopy(`${parentProjectId}--${pizza}`),
     body: {
@@ -148,12 +158,17 @@ test("the offer to update a file on this computer is for that file, whichever is
       ],
     },
   })
-  await store.getState().handleSave()
-  const [offer] = notices.mock.calls.flatMap(([{ actions = [] }]) => actions)
+  const older = "pizza.ofn on your computer is not up to date."
+  expect((await save()).message).toBe(`Your changes were saved in the project. ${older}`)
+  const { message, offer } = await save()
+  expect(message).toBe(`Everything is saved in the project. ${older}`)
+
   await store.getState().handleLoadProjectFile(soup, "soup.ofn")
   await expect.poll(() => store.getState().activeFileName).toBe("soup.ofn")
   offer?.run()
-  await expect
-    .poll(() => writeBack.mock.calls)
-    .toEqual([["/home/ann/pizza.ofn", expect.stringContaining("Calzone")]])
+  await expect.poll(() => disk.get("/home/ann/pizza.ofn")).toContain("Calzone")
+  expect(disk.get("/home/ann/soup.ofn")).not.toContain("Calzone")
+  await store.getState().handleLoadProjectFile(pizza, "pizza.ofn")
+  await expect.poll(() => store.getState().activeFileName).toBe("pizza.ofn")
+  expect((await save()).offer).toBeUndefined()
 })
