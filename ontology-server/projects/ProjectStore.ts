@@ -10,7 +10,7 @@ import { newId, ontologyIdOf } from "./ids.ts"
 import { shortened } from "./names.ts"
 import type { FileRecord, Project, ProjectRecord } from "./Project.ts"
 import type { StoredFile } from "./StoredFile.ts"
-import type { User } from "./User.ts"
+import { desktopUser, type User } from "./User.ts"
 
 interface HeldProject extends Project {
   record: ProjectRecord
@@ -48,7 +48,10 @@ const touchDelay = 2_000
 export class ProjectStore {
   readonly #folder: string
   readonly #projects = new Map<string, HeldProject>()
-  readonly #unreadable = new Map<string, string | undefined>()
+  /** Files whose records cannot be read, with their projects. */
+  readonly #unreadableFiles = new Map<string, string>()
+  /** Projects whose records cannot be read, with those who have added files to them: nobody knows more about whose they are. */
+  readonly #unreadableProjects = new Map<string, ReadonlySet<string>>()
   #fileChanges = 0
   readonly #touched = new Set<string>()
   #touchTimer: NodeJS.Timeout | undefined
@@ -71,15 +74,24 @@ export class ProjectStore {
 
   async #load(id: string): Promise<void> {
     const folder = this.#projectFolder(id)
+    // Some systems leave files of their own everywhere.
+    if (id.startsWith(".")) return
     const record = await readRecord<ProjectRecord>(join(folder, "project.json"))
-    if (!record) return this.#miss(id)
-    await mkdir(join(folder, "files"), { recursive: true })
-    const files = await severalAtOnce(await readdir(join(folder, "files")), async fileId => {
+    if (record) await mkdir(join(folder, "files"), { recursive: true })
+    const fileIds = await readdir(join(folder, "files")).catch(error => {
+      if (record) throw error
+      return []
+    })
+    const files = await severalAtOnce(fileIds, async fileId => {
       const file = await readRecord<FileRecord>(join(folder, "files", fileId, "file.json"))
-      if (!file) this.#miss(fileId, id)
+      if (!file && !fileId.startsWith(".")) this.#unreadableFiles.set(fileId, id)
       return file
     })
     const found = files.filter(file => file !== undefined)
+    if (!record) {
+      this.#unreadableProjects.set(id, new Set(found.map(({ uploadedByUserId }) => uploadedByUserId)))
+      return
+    }
     const replaced = new Set(found.map(({ replaces }) => replaces))
     for (const file of found) if (replaced.has(file.id)) await this.#discard(this.#fileFolder(id, file.id))
     const inOrder = found
@@ -88,19 +100,20 @@ export class ProjectStore {
     this.#projects.set(id, { record, files: new Map(inOrder.map(file => [file.id, file])) })
   }
 
-  #miss(id: string, projectId?: string): void {
-    // Some systems leave files of their own everywhere.
-    if (!id.startsWith(".")) this.#unreadable.set(id, projectId)
+  unreadableFilesIn(projectId: string): number {
+    return [...this.#unreadableFiles.values()].filter(id => id === projectId).length
   }
 
-  /** The ids of projects whose records cannot be read, or of such files in a project. */
-  unreadableIn(projectId?: string): readonly string[] {
-    return [...this.#unreadable].filter(([, each]) => each === projectId).map(([id]) => id)
+  /** How many projects the user may miss. */
+  unreadableOf({ id, isAdministrator }: User): number {
+    const authors = [...this.#unreadableProjects.values()]
+    return authors.filter(ids => isAdministrator || id === desktopUser.id || ids.has(id)).length
   }
 
   /** Whether the path of a request names a project or file whose record cannot be read. */
   isUnreadable(path: string): boolean {
-    return [...this.#unreadable.keys()].some(id => path.includes(id))
+    const ids = [...this.#unreadableProjects.keys(), ...this.#unreadableFiles.keys()]
+    return ids.some(id => path.includes(id))
   }
 
   /** Calls back when a project was made, described otherwise, shared or deleted. */

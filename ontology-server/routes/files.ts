@@ -1,5 +1,4 @@
 import { extname } from "node:path"
-import { whyUnreadable } from "../disk/readRecord.ts"
 import type { Router } from "../http/Router.ts"
 import { receiveFile, takeOntologyFile } from "../http/takeOntologyFile.ts"
 import { lastSegment, typedFileName } from "../projects/names.ts"
@@ -13,16 +12,6 @@ export function fileRoutes(router: Router, services: Services): void {
 
   router.on("GET /api/projects/{projectId}/files", async ({ params, user }) => {
     const project = access.require(projects.get(params.projectId), user, "read")
-    const unreadable = projects.unreadableIn(project.record.id).map(id => ({
-      id,
-      name: "Unreadable file",
-      size: 0,
-      type: "",
-      uploadedAt: "",
-      uploadedBy: "",
-      uploadedByUserId: "",
-      importFailure: whyUnreadable,
-    }))
     const files = await Promise.all(
       [...project.files.values()].map(async file => {
         const record = services.imports.get(projects.ontologyId(project, file))
@@ -38,7 +27,11 @@ export function fileRoutes(router: Router, services: Services): void {
         }
       }),
     )
-    return { files: [...files, ...unreadable], userProjectRole: access.roleIn(project, user) }
+    return {
+      files,
+      unreadable: projects.unreadableFilesIn(project.record.id),
+      userProjectRole: access.roleIn(project, user),
+    }
   })
 
   router.on("GET /api/projects/{projectId}/files/check", ({ params, query, user }) => {

@@ -1,6 +1,5 @@
 import { type ProjectRole, projectRoles } from "../../protocol/roles.ts"
-import type { InvitedMember, ProjectRecord } from "../../protocol/routes/projects.ts"
-import { whyUnreadable } from "../disk/readRecord.ts"
+import type { InvitedMember } from "../../protocol/routes/projects.ts"
 import type { Fields } from "../http/Fields.ts"
 import type { Router } from "../http/Router.ts"
 import { firstMembers, withMember, withRole } from "../projects/members.ts"
@@ -46,10 +45,9 @@ export function projectRoutes(router: Router, services: Services): void {
         (access.may(project, user, "read") || access.isRestricted(project, user)),
     )
     own.sort((one, other) => other.record.updatedAt.localeCompare(one.record.updatedAt))
-    // Nobody knows whose they are.
-    const unreadable = desktopMode || user.isAdministrator ? projects.unreadableIn() : []
     return {
-      projects: [...own.map(project => answerFor(project, user)), ...unreadable.map(unreadableProject)],
+      projects: own.map(project => answerFor(project, user)),
+      unreadable: projects.unreadableOf(user),
     }
   })
 
@@ -135,11 +133,6 @@ export function projectRoutes(router: Router, services: Services): void {
       withRole(now, memberships.members(now.workspaceId), params.userId, role),
     )
   })
-}
-
-function unreadableProject(projectId: string): ProjectRecord {
-  const unknown = { createdAt: "", updatedAt: "", fileCount: 0, memberCount: 0, ownerId: "" }
-  return { ...unknown, projectId, name: "Unreadable project", description: whyUnreadable }
 }
 
 function shareWith(body: Fields): "all" | "specific" | null {

@@ -18,14 +18,14 @@ test("whoever misses a project or file hears that its record cannot be read", as
     const { status, body } = await ask("GET", path)
     return status === 200 ? body : body.error
   }
-  expect((await read("/api/projects/my")).projects).toMatchObject([
-    { name: "Food", fileCount: 1 },
-    { projectId: lost, description: whyUnreadable },
-  ])
-  expect((await read(`/api/projects/${id}/files`)).files).toMatchObject([
-    { name: "b.ofn" },
-    { id: fileIds[0], importFailure: whyUnreadable },
-  ])
+  expect(await read("/api/projects/my")).toMatchObject({
+    projects: [{ name: "Food", fileCount: 1 }],
+    unreadable: 1,
+  })
+  expect(await read(`/api/projects/${id}/files`)).toMatchObject({
+    files: [{ name: "b.ofn" }],
+    unreadable: 1,
+  })
   expect(await read(`/api/projects/${lost}`)).toBe(whyUnreadable)
   expect(await read(`/api/ontology/metadata/${id}--${fileIds[0]}`)).toBe(whyUnreadable)
   expect(await read(`/api/ontology/metadata/${id}--${fileIds[1]}`)).toMatchObject({ filename: "b.ofn" })

@@ -5,7 +5,12 @@ import type { ProjectMember } from "./projects.ts"
 /** Stored ontology files: those of projects, and those that people without a workspace keep by themselves. */
 export interface FileRoutes {
   "GET /api/projects/{projectId}/files": {
-    answer: { files: readonly ProjectFile[]; userProjectRole?: ProjectRole | undefined }
+    /** `unreadable` are files whose records are damaged. */
+    answer: {
+      files: readonly ProjectFile[]
+      unreadable?: number
+      userProjectRole?: ProjectRole | undefined
+    }
   }
   "GET /api/projects/{projectId}/files/check": {
     query: { fileName: string }

@@ -36,7 +36,8 @@ export interface InvitedMember {
 export interface ProjectRoutes {
   "GET /api/projects/my": {
     query: { workspaceId?: string | undefined }
-    answer: { projects: readonly ProjectRecord[] }
+    /** `unreadable` are projects of the user whose records are damaged. */
+    answer: { projects: readonly ProjectRecord[]; unreadable?: number }
   }
   "GET /api/projects/check": {
     query: { name: string; workspaceId?: string | undefined }

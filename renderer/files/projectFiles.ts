@@ -10,11 +10,14 @@ export type { ProjectFile }
 interface FileListAnswer {
   readonly files?: unknown
   readonly data?: unknown
+  readonly unreadable?: number
   readonly userProjectRole?: string
 }
 
 interface FileList {
   readonly files: readonly ProjectFile[]
+  /** How many files are missing in the list, because their records are damaged. */
+  readonly unreadable: number
   /** Absent when the server does not tell it. */
   readonly role: ProjectRole | null
 }
@@ -26,6 +29,7 @@ export async function fetchProjectFiles(projectId: string): Promise<FileList> {
   const files = answer.files ?? answer.data
   return {
     files: Array.isArray(files) ? files.map(toProjectFile) : [],
+    unreadable: answer.unreadable ?? 0,
     role: normalizeProjectRole(answer.userProjectRole),
   }
 }

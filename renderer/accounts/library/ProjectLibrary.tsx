@@ -22,6 +22,7 @@ import { useDelayedSpinner } from "../../ui/useDelayedSpinner.ts"
 import { useFileDrop } from "../../ui/useFileDrop.ts"
 import { useIsShown } from "../../ui/useIsShown.ts"
 import { SearchAndView, type ViewMode } from "../SearchAndView.tsx"
+import { UnreadableNotice } from "../UnreadableNotice.tsx"
 import { fileLook } from "./fileLook.ts"
 import type { LibraryFileActions, LibraryFileProps } from "./LibraryFileParts.tsx"
 import { LibraryGridView } from "./LibraryGridView.tsx"
@@ -63,7 +64,7 @@ function Library(props: ProjectLibraryProps) {
   const { user } = useAuth()
   const workspaceId = user?.workspaceId
   const { notice, showLibraryNotice, closeNotice } = useLibraryNotice()
-  const { files, role, isLoading, loadError, loadProjectFiles } = useProjectFiles(
+  const { files, unreadable, role, isLoading, loadError, loadProjectFiles } = useProjectFiles(
     projectId,
     showLibraryNotice,
   )
@@ -279,6 +280,7 @@ function Library(props: ProjectLibraryProps) {
             dismissProblems()
           }}
         />
+        <UnreadableNotice count={unreadable} noun="file" />
         {isSlow || (isLoading && !files) ? (
           <LoadingFiles view={view} />
         ) : !files ? (

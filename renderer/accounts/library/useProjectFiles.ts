@@ -8,6 +8,7 @@ import type { ShowLibraryNotice } from "./useLibraryNotice.ts"
 export function useProjectFiles(projectId: string, showLibraryNotice: ShowLibraryNotice) {
   /** Null until the first list has come. */
   const [files, setFiles] = useState<readonly ProjectFile[] | null>(null)
+  const [unreadable, setUnreadable] = useState(0)
   const [role, setRole] = useState<ProjectRole>("VIEWER")
   const [isLoading, setIsLoading] = useState(true)
   const [loadError, setLoadError] = useState<string | null>(null)
@@ -23,6 +24,7 @@ export function useProjectFiles(projectId: string, showLibraryNotice: ShowLibrar
       if (turn !== asked.current) return list.files
       shown.current = list.files
       setFiles(list.files)
+      setUnreadable(list.unreadable)
       setLoadError(null)
       if (list.role) setRole(list.role)
       return list.files
@@ -46,5 +48,5 @@ export function useProjectFiles(projectId: string, showLibraryNotice: ShowLibrar
     [],
   )
 
-  return { files, role, isLoading, loadError, loadProjectFiles }
+  return { files, unreadable, role, isLoading, loadError, loadProjectFiles }
 }

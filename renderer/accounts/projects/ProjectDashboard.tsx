@@ -12,6 +12,7 @@ import { AdminSettingsPanel } from "../administration/AdminSettingsPanel.tsx"
 import { ConfirmModal } from "../ConfirmModal.tsx"
 import type { ViewMode } from "../SearchAndView.tsx"
 import { SettingsModal } from "../settings/SettingsModal.tsx"
+import { UnreadableNotice } from "../UnreadableNotice.tsx"
 import { useDashboardNotices } from "../useDashboardNotices.ts"
 import { InviteWorkspaceMemberModal } from "../workspaces/InviteWorkspaceMemberModal.tsx"
 import { useMemberInvitation } from "../workspaces/useMemberInvitation.ts"
@@ -56,7 +57,11 @@ export function ProjectDashboard({
   const notices = useDashboardNotices()
   const { showToast, showConfirm, showConfirmDialog, confirmModal } = notices
   const workspace = useWorkspaceMembersPolling(user)
-  const { projects, loading, hasLoaded, loadError, loadData } = useDashboardProjects(user, workspace, logout)
+  const { projects, unreadable, loading, hasLoaded, loadError, loadData } = useDashboardProjects(
+    user,
+    workspace,
+    logout,
+  )
   const settings = useProjectSettings(showToast, loadData)
   const { projectSettingsModal, closeProjectSettings, refreshProjectSettings, openProjectSettings } = settings
   const permissions = useDashboardPermissions(
@@ -139,6 +144,7 @@ export function ProjectDashboard({
         onOpenLocalFile={onOpenLocalFile}
         onCancel={onCancelPendingFile}
       />
+      <UnreadableNotice count={unreadable} noun="project" />
       <ProjectList
         projects={projects}
         search={search}

@@ -19,7 +19,7 @@ export function useDashboardProjects(
   { teamMembers, setTeamMembers, setWorkspaceOwnerId, setWorkspaceDisplayName }: WorkspaceMembersState,
   signOut: () => void,
 ) {
-  const [projects, setProjects] = useState<readonly ProjectRecord[]>([])
+  const [{ projects, unreadable }, setList] = useState<ProjectList>({ projects: [], unreadable: 0 })
   const [loading, setLoading] = useState(true)
   const [hasLoaded, setHasLoaded] = useState(false)
   const [loadError, setLoadError] = useState<string | null>(null)
@@ -44,7 +44,7 @@ export function useDashboardProjects(
     // Answers overtake each other, and an older one must not take back what a newer one has told.
     if (request < requests.current.shown) return
     requests.current.shown = request
-    setProjects(loaded)
+    setList(loaded)
   }, [workspaceId])
 
   const loadData = useCallback(async () => {
@@ -95,13 +95,19 @@ export function useDashboardProjects(
     countOfProjects.current = memberCount
   }, [memberCount, loadProjects])
 
-  return { projects, loading, hasLoaded, loadError, loadData }
+  return { projects, unreadable, loading, hasLoaded, loadError, loadData }
 }
 
-async function fetchProjects(workspaceId: string | undefined): Promise<readonly ProjectRecord[]> {
+interface ProjectList {
+  readonly projects: readonly ProjectRecord[]
+  /** How many are missing, because their records are damaged. */
+  readonly unreadable: number
+}
+
+async function fetchProjects(workspaceId: string | undefined): Promise<ProjectList> {
   const answer = await apiClient.request("GET /api/projects/my", { query: { workspaceId } })
   const projects = listIn(answer, "projects")
   if (!projects) throw new Error("The server's answer holds no projects.")
   // An entry without an id can't be opened.
-  return projects.filter(project => project?.projectId)
+  return { projects: projects.filter(project => project?.projectId), unreadable: answer.unreadable ?? 0 }
 }

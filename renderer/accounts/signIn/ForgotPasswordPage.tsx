@@ -15,7 +15,9 @@ export function ForgotPasswordPage({ onBackToLogin }: { readonly onBackToLogin: 
     <EntryPage
       icon={<Mail size={32} />}
       title="Forgot Password?"
-      text="Enter your email address and we'll send you a link to reset your password."
+      text={
+        success ? undefined : "Enter your email address and we'll send you a link to reset your password."
+      }
     >
       {error && <Notice tone="error">{error}</Notice>}
       {success && <Notice tone="success">{success}</Notice>}

@@ -60,58 +60,65 @@ export function SignupForm({
     >
       {error && <Notice tone="error">{error}</Notice>}
       {success && <Notice tone="success">{success}</Notice>}
-      <EntryForm action="Sign Up" isRunning={isRunning} isReady={hasConsented} onSubmit={handleSignupSubmit}>
-        <Field label="Username" hidesLabel>
-          {field => (
-            <TextInput
-              {...field}
-              autoFocus
-              required
-              autoComplete="username"
-              autoCapitalize="none"
-              placeholder="Username"
-              disabled={isRunning}
-              value={username}
-              onChange={event => setUsername(event.target.value)}
-            />
-          )}
-        </Field>
-        <Field label="Email Address" hidesLabel>
-          {field => (
-            <TextInput
-              {...field}
-              type="email"
-              required
-              autoComplete="email"
-              placeholder="Email Address"
-              disabled={isRunning}
-              value={email}
-              onChange={event => setEmail(event.target.value)}
-            />
-          )}
-        </Field>
-        <NewPasswordFields
-          value={newPassword}
-          onChange={setNewPassword}
-          texts={{ password: { label: "Password" }, confirmation: { label: "Confirm Password" } }}
-          disabled={isRunning}
-        />
-        <div className="flex items-start gap-2">
-          <input
-            type="checkbox"
-            id="sign-up-consent"
-            className="mt-[3px] size-3.5 shrink-0 accent-accent"
+      {!success && (
+        <EntryForm
+          action="Sign Up"
+          isRunning={isRunning}
+          isReady={hasConsented}
+          onSubmit={handleSignupSubmit}
+        >
+          <Field label="Username" hidesLabel>
+            {field => (
+              <TextInput
+                {...field}
+                autoFocus
+                required
+                autoComplete="username"
+                autoCapitalize="none"
+                placeholder="Username"
+                disabled={isRunning}
+                value={username}
+                onChange={event => setUsername(event.target.value)}
+              />
+            )}
+          </Field>
+          <Field label="Email Address" hidesLabel>
+            {field => (
+              <TextInput
+                {...field}
+                type="email"
+                required
+                autoComplete="email"
+                placeholder="Email Address"
+                disabled={isRunning}
+                value={email}
+                onChange={event => setEmail(event.target.value)}
+              />
+            )}
+          </Field>
+          <NewPasswordFields
+            value={newPassword}
+            onChange={setNewPassword}
+            texts={{ password: { label: "Password" }, confirmation: { label: "Confirm Password" } }}
             disabled={isRunning}
-            checked={hasConsented}
-            onChange={event => setHasConsented(event.target.checked)}
           />
-          <span>
-            <label htmlFor="sign-up-consent">I have read and agree to the</label>{" "}
-            <TextButton onClick={() => setOpenText("terms")}>Terms and Conditions</TextButton> and{" "}
-            <TextButton onClick={() => setOpenText("privacy")}>Privacy Policy</TextButton>
-          </span>
-        </div>
-      </EntryForm>
+          <div className="flex items-start gap-2">
+            <input
+              type="checkbox"
+              id="sign-up-consent"
+              className="mt-[3px] size-3.5 shrink-0 accent-accent"
+              disabled={isRunning}
+              checked={hasConsented}
+              onChange={event => setHasConsented(event.target.checked)}
+            />
+            <span>
+              <label htmlFor="sign-up-consent">I have read and agree to the</label>{" "}
+              <TextButton onClick={() => setOpenText("terms")}>Terms and Conditions</TextButton> and{" "}
+              <TextButton onClick={() => setOpenText("privacy")}>Privacy Policy</TextButton>
+            </span>
+          </div>
+        </EntryForm>
+      )}
       <p className="text-center text-muted">
         Already have an account? <TextButton onClick={onToggleForm}>Sign in</TextButton>
       </p>
