@@ -232,6 +232,22 @@ test("a refused undo can be left out, and the step before it is undone instead",
   expect(server.history.map(step => step.changeId)).toEqual(["a", "c"])
 })
 
+test("a run does not come back to what was left out, and the next press does", async () => {
+  const { server, controller, pressUndo } = start("b", "a")
+  const refusal = { kind: "refused", message: "Pizza changed since." } as const
+  server.answers.push(refusal, refusal, refusal)
+  await pressUndo()
+  await settle()
+  expect(await controller.leaveOut()).toEqual({ accepted: true })
+  await settle()
+  expect(await controller.leaveOut()).toEqual({ accepted: false, message: "Nothing else to undo" })
+  await settle()
+  expect(controller.getSnapshot().phase).toBe("idle")
+  await pressUndo()
+  await settle()
+  expect(controller.getSnapshot()).toMatchObject({ phase: "paused", item: "Edit b" })
+})
+
 test("a refused redo goes on while it is still the next redo", async () => {
   const { server, controller, pressUndo, pressRedo } = start("a")
   await pressUndo()

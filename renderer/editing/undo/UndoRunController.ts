@@ -51,7 +51,7 @@ export interface UndoRunSnapshot extends UndoRefusal {
   readonly lastState?: UndoRedoState
 }
 
-interface UndoPressResult {
+export interface UndoPressResult {
   readonly accepted: boolean
   readonly message?: string
 }
@@ -91,6 +91,8 @@ export class UndoRunController {
   #current: UndoRunItem | undefined
   #pressesInResolution = 0
   #redoCredits = 0
+  /** The changes that this run has left out: it does not come back to them. */
+  readonly #leftOut = new Set<string>()
   /** How many undos were pressed, and how many of these have come to something. */
   #pressed = 0
   #ended = 0
@@ -200,19 +202,20 @@ export class UndoRunController {
     this.#continueRun()
   }
 
-  /** Goes on with the step before the refused one, which stays as it is. */
-  readonly leaveOut = async (): Promise<void> => {
+  /** Goes on with the step before the refused one, which stays as it is. The message says why there is none. */
+  readonly leaveOut = async (): Promise<UndoPressResult> => {
     const { phase, reason, kind } = this.#snapshot
     const item = this.#waiting[0]
-    if (phase !== "paused" || reason !== "Conflict" || !item) return
+    if (phase !== "paused" || reason !== "Conflict" || !item) return { accepted: false }
     this.#transport.leaveOut(this.#copy, item.step)
+    this.#leftOut.add(item.step.changeId)
     this.#waiting.shift()
     this.#pressesInResolution++
     this.#publish({ phase: "running", ...noPause, ...noRefusal })
     this.#pressed++
     const generation = this.#pressGeneration
     const next = kind === "redo" ? await this.#transport.fetchState(this.#copy) : undefined
-    await this.#resolvePress(generation, Promise.resolve([]), next?.redo)
+    return this.#resolvePress(generation, Promise.resolve([]), next?.redo)
   }
 
   /** Forgets the run, for another copy. A step that is being sent ends unseen. */
@@ -247,6 +250,7 @@ export class UndoRunController {
     clearTimeout(this.#finishTimer)
     this.#copy = copy
     this.#redoCredits = 0
+    this.#leftOut.clear()
     this.#publish({
       ...noPause,
       ...noRefusal,
@@ -280,9 +284,12 @@ export class UndoRunController {
     hint: UndoPreview | undefined,
   ): Promise<UndoPressResult> {
     if (generation !== this.#pressGeneration) return { accepted: false }
-    const isRedo = this.#snapshot.kind === "redo"
-    const found = isRedo ? (redoStep(hint) ?? "Nothing to redo") : await this.#findNextUndo(editsBefore)
+    const { kind } = this.#snapshot
+    const next =
+      kind === "redo" ? (redoStep(hint) ?? "Nothing to redo") : await this.#findNextUndo(editsBefore)
     if (generation !== this.#pressGeneration) return { accepted: false }
+    const isLeftOut = typeof next !== "string" && this.#leftOut.has(next.changeId)
+    const found = isLeftOut ? `Nothing else to ${kind}` : next
     this.#pressesInResolution--
     if (typeof found === "string") {
       this.#ended++

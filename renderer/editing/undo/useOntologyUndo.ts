@@ -10,7 +10,7 @@ import { isTextField } from "../textFields.ts"
 import { isDialogAsking, isPastTyping } from "../typedAhead.ts"
 import { useCommittedChangeRefresh } from "../useCommittedChangeRefresh.ts"
 import { type UndoKind, UndoQueueClient } from "./UndoQueueClient.ts"
-import { type UndoRunSnapshot, undoRunController } from "./UndoRunController.ts"
+import { type UndoPressResult, type UndoRunSnapshot, undoRunController } from "./UndoRunController.ts"
 import { hasDesktopMenuUndo, useDesktopMenuUndo } from "./useDesktopMenuUndo.ts"
 import { useVSCodeUndoBridge } from "./useVSCodeUndoBridge.ts"
 
@@ -86,10 +86,12 @@ export function useOntologyUndo({
 
   const shown = useRef(copy)
   shown.current = copy
-  const press = async (kind: UndoKind) => {
-    if (!copy) return
-    const { accepted, message } = await undoRunController.press(copy, kind, state?.[kind])
+  const tell = async (kind: UndoKind, pressed: Promise<UndoPressResult>) => {
+    const { accepted, message } = await pressed
     if (!accepted && message && shown.current === copy) notificationService.info(titles[kind], message)
+  }
+  const press = async (kind: UndoKind) => {
+    if (copy) await tell(kind, undoRunController.press(copy, kind, state?.[kind]))
   }
   const undo = () => void press("undo")
   const redo = () => void press("redo")
@@ -112,7 +114,7 @@ export function useOntologyUndo({
     stopPending: undoRunController.stopPending,
     resume: undoRunController.resume,
     confirmOthers: undoRunController.confirmOthers,
-    leaveOut: undoRunController.leaveOut,
+    leaveOut: () => tell(run.kind, undoRunController.leaveOut()),
     ...(onOpenHistory && { openHistory: onOpenHistory }),
     refresh,
   }
