@@ -22,9 +22,14 @@ const lateAgainAfter = 60_000
 
 /**
  * Runs what a dialog was opened for. When the action returns a promise, the dialog waits: it is done only on
- * success, and keeps what was typed together with the reason after a failure. `failureTitle` is for whoever has closed it meanwhile.
+ * success, and keeps what was typed together with the reason after a failure. `failureTitle` is for whoever has closed it meanwhile,
+ * `otherwise` for failures without a reason.
  */
-export function useSubmission(onDone: () => void, failureTitle = "Edit Failed"): Submission {
+export function useSubmission(
+  onDone: () => void,
+  failureTitle = "Edit Failed",
+  otherwise = "This did not work. Please try again.",
+): Submission {
   const [isRunning, setRunning] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
   const [isLate, setLate] = useState(false)
@@ -56,9 +61,13 @@ export function useSubmission(onDone: () => void, failureTitle = "Edit Failed"):
       setPatient(false)
       noteSaving(result, () => isShown.current)
       result.then(
-        () => isShown.current && onDone(),
+        () => {
+          if (!isShown.current) return
+          setRunning(false)
+          onDone()
+        },
         error => {
-          const reason = apiErrorText(error, "This did not work. Please try again.")
+          const reason = apiErrorText(error, otherwise)
           // Whoever closed the dialog meanwhile takes the edit for done.
           if (!isShown.current) return notificationService.error(failureTitle, reason)
           setFailure(reason)

@@ -4,20 +4,19 @@ import type { ConflictChoices } from "../../../protocol/comparison.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import { delay } from "../../core/delay.ts"
-import { notificationService } from "../../core/notificationService.ts"
 import { fieldIn, textIn } from "../../core/serverAnswers.ts"
+import { useSubmission } from "../../editing/useSubmission.ts"
 import { Button } from "../../ui/Button.tsx"
 import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
-import { useIsShown } from "../../ui/useIsShown.ts"
 import { PulledDifferences } from "./PulledDifferences.tsx"
 import { baselineLostText, type PullFindings, pullAnalysisPhase } from "./pullAnalysis.ts"
 
-type PullState =
-  | { readonly phase: "analyzing" | "merging" | "done" }
-  | { readonly phase: "baseline_lost" | "error"; readonly message: string }
-  | PullFindings
+type PullResult =
+  { readonly phase: "done" } | { readonly phase: "baseline_lost" | "error"; readonly message: string }
+
+type PullState = { readonly phase: "analyzing" | "merging" } | PullResult | PullFindings
 
 /** Long enough to be read. */
 const doneTime = 600
@@ -38,10 +37,15 @@ export function PullFromPublicModal({
   const [state, setState] = useState<PullState>({ phase: "analyzing" })
   const [choices, setChoices] = useState<ConflictChoices>({})
   const newestAnalysis = useRef(0)
-  const isShown = useIsShown()
+  const { isRunning, failure, submit, forgetFailure } = useSubmission(
+    onClose,
+    "Pull failed",
+    "Failed to merge public changes into your draft.",
+  )
 
   async function analyzePullFromPublic(): Promise<void> {
     const analysis = ++newestAnalysis.current
+    forgetFailure()
     setState({ phase: "analyzing" })
     setChoices({})
     const found = await apiClient
@@ -58,33 +62,26 @@ export function PullFromPublicModal({
   }
 
   async function applyPullFromPublic(): Promise<void> {
-    setState({ phase: "merging" })
-    const next = await apiClient
-      .request("POST /api/ontology/{shared}/pull-from-public/apply", {
-        params: { shared: projectId },
-        query: { userId, draft: true },
-        body: { resolutions: choices },
-        edit: [{ type: "draftPull" }],
-      })
-      .then(pullResult, (error): PullState => {
-        const message = apiErrorText(error, "Failed to merge public changes into your draft.")
-        return { phase: "error", message }
-      })
+    const answer = await apiClient.request("POST /api/ontology/{shared}/pull-from-public/apply", {
+      params: { shared: projectId },
+      query: { userId, draft: true },
+      body: { resolutions: choices },
+      edit: [{ type: "draftPull" }],
+    })
+    const next = pullResult(answer)
     setState(next)
-    if ("message" in next && next.message && !isShown.current)
-      notificationService.error("Pull failed", next.message)
-    if (next.phase !== "done") return
+    if (next.phase !== "done") throw new Error(next.message)
     await delay(doneTime)
     onConfirm()
-    onClose()
   }
 
   const analyze = useEffectEvent(analyzePullFromPublic)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another ontology or user has another draft
   useEffect(() => void analyze(), [projectId, userId])
 
-  const isReady = state.phase === "ready"
-  const areAllChosen = isReady && state.conflicts.every(({ entityIri }) => choices[entityIri])
+  const shown: PullState = isRunning && state.phase === "ready" ? { phase: "merging" } : state
+  const isReady = shown.phase === "ready"
+  const areAllChosen = isReady && shown.conflicts.every(({ entityIri }) => choices[entityIri])
   return (
     <DialogFrame
       title="Pull from Public"
@@ -94,28 +91,29 @@ export function PullFromPublicModal({
         <>
           <Button onClick={onClose}>Cancel</Button>
           {isReady && (
-            <Button look="primary" disabled={!areAllChosen} onClick={() => void applyPullFromPublic()}>
-              {state.conflicts.length > 0 ? "Apply my choices" : "Pull changes into my draft"}
+            <Button look="primary" disabled={!areAllChosen} onClick={() => submit(applyPullFromPublic)}>
+              {shown.conflicts.length > 0 ? "Apply my choices" : "Pull changes into my draft"}
             </Button>
           )}
         </>
       }
     >
+      {isReady && failure && <PullFailure reason={failure} onRetry={() => void analyzePullFromPublic()} />}
       {isReady ? (
         <PulledDifferences
-          findings={state}
+          findings={shown}
           choices={choices}
           onChoose={(item, choice) => setChoices({ ...choices, [item]: choice })}
         />
       ) : (
-        <Progress state={state} onRetry={() => void analyzePullFromPublic()} />
+        <Progress state={shown} onRetry={() => void analyzePullFromPublic()} />
       )}
     </DialogFrame>
   )
 }
 
 /** A server may refuse without an error status. */
-function pullResult(answer: unknown): PullState {
+function pullResult(answer: unknown): PullResult {
   const message = textIn(answer, "message")
   if (fieldIn(answer, "baselineLost") === true)
     return { phase: "baseline_lost", message: message ?? baselineLostText }
@@ -151,20 +149,24 @@ function Progress({
         </Notice>
       )
     case "error":
-      return (
-        <Notice
-          tone="error"
-          title="Pull failed"
-          actions={
-            <Button size="small" onClick={onRetry}>
-              Retry
-            </Button>
-          }
-        >
-          {state.message}
-        </Notice>
-      )
+      return <PullFailure reason={state.message} onRetry={onRetry} />
   }
+}
+
+function PullFailure({ reason, onRetry }: { readonly reason: string; readonly onRetry: () => void }) {
+  return (
+    <Notice
+      tone="error"
+      title="Pull failed"
+      actions={
+        <Button size="small" onClick={onRetry}>
+          Retry
+        </Button>
+      }
+    >
+      {reason}
+    </Notice>
+  )
 }
 
 function Line({ icon, children }: { readonly icon: ReactNode; readonly children: ReactNode }) {

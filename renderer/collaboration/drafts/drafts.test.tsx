@@ -121,6 +121,22 @@ test("a pull waits for every choice, and a refused one begins anew", async () =>
   expect(onConfirm).not.toHaveBeenCalled()
 })
 
+test("a pull that did not reach the server can be confirmed again with the choices that were made", async () => {
+  const apply = vi.fn(() => ({ success: true }))
+  apply.mockImplementationOnce(() => {
+    throw new Error("Your session has ended")
+  })
+  const { requests, onClose } = openPull(apply)
+  await userEvent.click((await screen.findAllByRole("button", { name: "Use Public's version" }))[0]!)
+  await userEvent.click(screen.getAllByRole("button", { name: "Keep mine (your draft)" })[1]!)
+  await press("Apply my choices")
+  await screen.findByText("Your session has ended")
+  await press("Apply my choices")
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce())
+  const [first, second] = requests.slice(-2)
+  expect(second?.body).toEqual(first?.body)
+})
+
 test("a pull that ends after its dialog was closed is still told", async () => {
   const { onConfirm, view } = openPull(() => ({ success: true }), { safeChanges: [{ kind: "different" }] })
   await userEvent.click(await screen.findByRole("button", { name: "Pull changes into my draft" }))

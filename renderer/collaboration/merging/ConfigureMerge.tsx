@@ -85,7 +85,7 @@ export function ConfigureMerge({ wizard }: { readonly wizard: MergeWizardState }
             busy={busy === "merging"}
             disabled={busy === "merging"}
             icon={<GitMerge size={14} />}
-            onClick={() => void wizard.merge()}
+            onClick={wizard.merge}
           >
             {busy === "merging" ? "Merging..." : "Execute Merge"}
           </Button>

@@ -8,10 +8,9 @@ import {
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import { noteTakenIn } from "../../core/desktop/desktopFiles.ts"
 import { downloadBlob } from "../../core/downloadBlob.ts"
-import { notificationService } from "../../core/notificationService.ts"
 import { type OntologyCopy, sharedCopy } from "../../core/ontologyCopy.ts"
 import { readField } from "../../core/readField.ts"
-import { useIsShown } from "../../ui/useIsShown.ts"
+import { useSubmission } from "../../editing/useSubmission.ts"
 import { type ChosenActions, defaultSuffix } from "./mergeConflicts.ts"
 import {
   analyzeMerge,
@@ -54,7 +53,7 @@ export function useMergeWizard({
   const [destination, setDestination] = useState<MergeDestination>({ kind: "current" })
   const [analysis, setAnalysis] = useState<ReadAnalysis | null>(null)
   const [result, setResult] = useState<MergeResult | null>(null)
-  const [busy, setBusy] = useState<"analyzing" | "merging" | "downloading" | null>(null)
+  const [reading, setReading] = useState<"analyzing" | "downloading" | null>(null)
   const [strategy, setStrategy] = useState(lastStrategy)
   const [suffix, setSuffix] = useState(lastSuffix)
   const [chosen, setChosen] = useState<ChosenActions>({})
@@ -64,7 +63,8 @@ export function useMergeWizard({
   /** Grows with each choice that makes an answer under way one about something else. */
   const question = useRef(0)
   const tellEditor = useEffectEvent(onMergeComplete)
-  const isShown = useIsShown()
+  const merging = useSubmission(() => setStep(4), "Merge failed", "Unknown error")
+  const busy = merging.isRunning ? "merging" : reading
 
   useEffect(() => {
     lastStrategy = strategy
@@ -77,15 +77,20 @@ export function useMergeWizard({
 
   const changeSource = (change: () => void) => {
     question.current++
-    if (busy === "analyzing") setBusy(null)
+    if (busy === "analyzing") setReading(null)
     change()
+  }
+
+  const forgetFailures = () => {
+    setError(null)
+    merging.forgetFailure()
   }
 
   async function analyze(): Promise<void> {
     if (!file || busy) return
     const own = ++question.current
-    setError(null)
-    setBusy("analyzing")
+    forgetFailures()
+    setReading("analyzing")
     try {
       const found = await analyzeMerge(copy, file, destination)
       if (question.current !== own) return
@@ -96,14 +101,12 @@ export function useMergeWizard({
       console.error("Error analyzing ontologies:", failure)
       if (question.current === own) setError(`Analysis failed: ${apiErrorText(failure, "Unknown error")}`)
     } finally {
-      if (question.current === own) setBusy(null)
+      if (question.current === own) setReading(null)
     }
   }
 
   async function merge(): Promise<void> {
-    if (!file || busy) return
-    setError(null)
-    setBusy("merging")
+    if (!file) return
     try {
       const merged = await executeMerge(copy, file, destination, {
         strategy: usedStrategy,
@@ -117,15 +120,10 @@ export function useMergeWizard({
         await tellEditor(copy, true)
       } else await tellEditor(targetOf(merged), false, merged.change)
       setResult(merged)
-      setStep(4)
     } catch (failure) {
       console.error("Error merging ontologies:", failure)
-      const reason = apiErrorText(failure, "Unknown error")
       setOutdated(readField(readField(failure, "data"), "code") === changedSinceAnalysis)
-      if (isShown.current) setError(`Merge failed: ${reason}`)
-      else notificationService.error("Merge failed", reason)
-    } finally {
-      setBusy(null)
+      throw failure
     }
   }
 
@@ -151,8 +149,8 @@ export function useMergeWizard({
 
   async function downloadMergedOntology(): Promise<void> {
     if (busy) return
-    setError(null)
-    setBusy("downloading")
+    forgetFailures()
+    setReading("downloading")
     try {
       const { content, fileName } = await downloadMerged(targetOf(result), "the server refused it.")
       downloadBlob(content, fileName ?? `${projectTitle}-merged.owl`)
@@ -160,7 +158,7 @@ export function useMergeWizard({
       console.error("Error downloading merged ontology:", failure)
       setError(`Download failed: ${apiErrorText(failure, "Unknown error")}`)
     } finally {
-      setBusy(null)
+      setReading(null)
     }
   }
 
@@ -180,10 +178,14 @@ export function useMergeWizard({
     setSuffix,
     chosen,
     setChosen,
-    error,
+    error: merging.failure ? `Merge failed: ${merging.failure}` : error,
     isOutdated,
     analyze,
-    merge,
+    merge: () => {
+      if (busy) return
+      setError(null)
+      merging.submit(merge)
+    },
     downloadMergedOntology,
   }
 }

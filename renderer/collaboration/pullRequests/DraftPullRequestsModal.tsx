@@ -4,14 +4,13 @@ import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { DraftPullRequest } from "../../../protocol/routes/pullRequests.ts"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
-import { notificationService } from "../../core/notificationService.ts"
+import { useSubmission } from "../../editing/useSubmission.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { DialogFrame } from "../../ui/DialogFrame.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { Notice } from "../../ui/Notice.tsx"
 import { Tabs } from "../../ui/Tabs.tsx"
-import { useIsShown } from "../../ui/useIsShown.ts"
 import { PullRequestCard, type PullRequestDesk } from "./PullRequestCard.tsx"
 import { type NewPullRequest, RaisePullRequest } from "./RaisePullRequest.tsx"
 
@@ -38,8 +37,7 @@ export function DraftPullRequestsModal({
 }) {
   const [requests, setRequests] = useState<readonly DraftPullRequest[]>([])
   const [isLoading, setLoading] = useState(true)
-  const [failure, setFailure] = useState("")
-  const [isBusy, setBusy] = useState(false)
+  const [hasLoadFailed, setLoadFailed] = useState(false)
   const [list, setList] = useState<ListName>("open")
   const [expanded, setExpanded] = useState<string>()
   /** Which request is being answered. What is typed stays, whatever its author does with it meanwhile. */
@@ -47,7 +45,9 @@ export function DraftPullRequestsModal({
   /** What is typed into the form for a new request; undefined while that is closed. */
   const [raised, setRaised] = useState<NewPullRequest>()
   const newestLoad = useRef(0)
-  const isShown = useIsShown()
+  const { isRunning: isBusy, submit, ...last } = useSubmission(() => {}, "Pull Requests")
+  // Why an action failed matters more.
+  const failure = last.failure ?? (hasLoadFailed && "Failed to load pull requests")
 
   async function loadPullRequests(): Promise<void> {
     const load = ++newestLoad.current
@@ -57,28 +57,24 @@ export function DraftPullRequestsModal({
       .catch(() => null)
     if (load !== newestLoad.current) return
     setLoading(false)
-    // Why an action failed matters more.
-    if (!answer) return setFailure(before => before || "Failed to load pull requests")
+    setLoadFailed(!answer)
+    if (!answer) return
     const { prs = [] } = answer
     setRequests(prs)
     onCount(prs.filter(({ status }) => status === "OPEN").length)
   }
 
-  async function run(action: () => Promise<unknown>, otherwise = ""): Promise<void> {
-    if (isBusy) return
-    setFailure("")
-    setBusy(true)
-    try {
-      await action()
-    } catch (error) {
-      const reason = apiErrorText(error, otherwise)
-      if (isShown.current) setFailure(reason)
-      else notificationService.error("Pull Requests", reason)
-    }
-    // Also after a refusal: mostly somebody else was quicker.
-    await loadPullRequests()
-    setBusy(false)
-  }
+  const run: PullRequestDesk["run"] = (action, otherwise = "") =>
+    submit(async () => {
+      try {
+        await action()
+      } catch (error) {
+        throw new Error(apiErrorText(error, otherwise))
+      } finally {
+        // Also after a refusal: mostly somebody else was quicker.
+        await loadPullRequests()
+      }
+    })
 
   const load = useEffectEvent(loadPullRequests)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another ontology or user has other requests
@@ -100,7 +96,7 @@ export function DraftPullRequestsModal({
     run,
     reload: () => void loadPullRequests(),
     updatePullRequest: ({ id: prId }) =>
-      void run(
+      run(
         () =>
           apiClient.request("POST /api/ontology/{shared}/draft-prs/{prId}/update", {
             params: { shared: projectId, prId },
@@ -153,7 +149,7 @@ export function DraftPullRequestsModal({
           label="Refresh"
           icon={<RotateCw className={classNames(isLoading && "animate-spin")} />}
           onClick={() => {
-            setFailure("")
+            last.forgetFailure()
             void loadPullRequests()
           }}
         />

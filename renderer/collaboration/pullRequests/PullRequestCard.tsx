@@ -33,7 +33,7 @@ export interface PullRequestDesk {
   readonly reviewNote: string
   setReviewNote(note: string): void
   /** Does something with a request, then loads the list anew. `otherwise` tells of a failure without a reason. */
-  run(action: () => Promise<unknown>, otherwise?: string): Promise<void>
+  run(action: () => Promise<unknown>, otherwise?: string): void
   reload(): void
   updatePullRequest(request: DraftPullRequest): void
   onApproved(): void
@@ -134,7 +134,7 @@ export function PullRequestCard({
             <p className="text-muted">These changes were restored into your draft.</p>
           ) : (
             <Step hint="Puts the reverted changes back into your draft. Raise a new pull request when you are ready.">
-              <Button aria-disabled={isBusy} onClick={() => void restorePullRequest()}>
+              <Button aria-disabled={isBusy} onClick={restorePullRequest}>
                 Restore these changes to my draft
               </Button>
             </Step>

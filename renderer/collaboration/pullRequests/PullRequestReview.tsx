@@ -89,8 +89,8 @@ export function PullRequestReview({
           diff={details.diff}
           resolutions={resolutions}
           isBusy={isBusy}
-          onApprove={note => void approvePullRequest(note)}
-          onReject={note => void rejectPullRequest(note)}
+          onApprove={approvePullRequest}
+          onReject={rejectPullRequest}
           onCancel={() => onReview(false)}
         />
       ) : (

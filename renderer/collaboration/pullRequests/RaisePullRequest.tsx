@@ -108,7 +108,11 @@ function RaiseForm({
   readonly onType: (typed: NewPullRequest | undefined) => void
   readonly onRaised: () => void
 }) {
-  const { isRunning, failure, submit } = useSubmission(onRaised, "Pull Request Not Raised")
+  const { isRunning, failure, submit } = useSubmission(
+    onRaised,
+    "Pull Request Not Raised",
+    "Failed to raise pull request",
+  )
   const raisePullRequest = () =>
     apiClient.request("POST /api/ontology/{shared}/draft-prs", {
       params: { shared: projectId },
