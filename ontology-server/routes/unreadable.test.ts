@@ -2,7 +2,9 @@ import { readdir, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { whyUnreadable } from "../disk/readRecord.ts"
+import { tokenFor, tokenSecret } from "../testPeople.ts"
 import { testServer } from "../testServer.ts"
+import { teamWithPets } from "../testTeam.ts"
 
 test("whoever misses a project or file hears that its record cannot be read", async () => {
   const { dataFolder, project, close } = await testServer()
@@ -30,6 +32,18 @@ test("whoever misses a project or file hears that its record cannot be read", as
   expect(await read(`/api/ontology/metadata/${id}--${fileIds[0]}`)).toBe(whyUnreadable)
   expect(await read(`/api/ontology/metadata/${id}--${fileIds[1]}`)).toMatchObject({ filename: "b.ofn" })
   expect(await read("/api/projects/nobodys")).toContain("does not exist any more")
+})
+
+test("of a team, those hear of a missing project who have added files to it", async () => {
+  const { dataFolder, projectId, close } = await teamWithPets()
+  await close()
+  await writeFile(join(dataFolder, "projects", projectId, "project.json"), "")
+  const { ask } = await testServer({ dataFolder, web: { tokenSecret } })
+  const missing = async (user: string) => {
+    const headers = { Authorization: `Bearer ${tokenFor(user)}` }
+    return (await ask("GET", "/api/projects/my", undefined, headers)).body.unreadable
+  }
+  expect([await missing("olga"), await missing("vera")]).toEqual([1, 0])
 })
 
 test("the name and address of an account whose record cannot be read are nobody else's, and its owner is told", async () => {
