@@ -11,6 +11,7 @@ const food = `@prefix : <http://example.org/food#> .
 :Soup a owl:Class ; rdfs:label "Soup" .
 :Bread a owl:Class ; rdfs:label "Bread" .
 :Zakuski a owl:Class ; rdfs:label "Zakuski" .
+:Cold a owl:Class ; rdfs:label "Whatever is eaten cold in summer" .
 ${Array.from({ length: 300 }, (_, number) => `:Dish${number} a owl:Class ; rdfs:subClassOf :Zakuski .\n`).join("")}`
 
 const iri = (name: string) => `http://example.org/food#${name}`
@@ -44,6 +45,18 @@ test("three people work on one ontology", async ({ team }) => {
     expect(looks[0]).toEqual(looks[1])
     expect(await barriersOn(ben)).toEqual([])
     for (const page of [ann, ben]) await panelOf(page).getByRole("button", { name: "Collapse" }).click()
+  })
+
+  await test.step("a class keeps its name, whoever looks at it", async () => {
+    const signs = async (name: string) => {
+      for (const page of [ben, cleo]) await classNamed(page, name).click()
+      await expect(classNamed(ann, name)).toHaveAccessibleDescription(/^(ben, cleo|cleo, ben) are viewing/)
+      return (text: string) => classNamed(ann, name).locator(`[data-drawn="${text}"]`)
+    }
+    await expect((await signs("Soup"))("cleo")).toBeInViewport({ ratio: 1 })
+    const sign = await signs("Whatever is eaten cold in summer")
+    await expect(sign("2")).toBeInViewport({ ratio: 1 })
+    await expect(sign("cleo")).not.toBeInViewport()
   })
 
   await test.step("a new class stands in the other's tree, who goes on typing", async () => {

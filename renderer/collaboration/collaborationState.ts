@@ -56,10 +56,20 @@ export interface CollaborationState {
 const MAX_COLLAB_NOTIFICATIONS = 5
 const notificationLife = 5_000
 const REMOTE_EDIT_BATCH_MS = 300
+/** Edits that leave no such pause between them share a notice. */
+const REMOTE_EDIT_PAUSE_MS = 1_000
 const unknownColor = "#888888"
 export const warningColor = "#F59E0B"
 
 const presentTypes: readonly unknown[] = ["USER_JOINED", "USER_ACTIVE", "CURSOR_MOVED", "SELECTION_CHANGED"]
+
+/** What one notice tells of others' edits. */
+interface EditNotice {
+  readonly ids: readonly string[]
+  readonly count: number
+  /** Who has made them, by their ids. */
+  readonly names: Map<string, string>
+}
 
 /** Who else is here, what they do and which entities they hold, by the records that tell of it. */
 export function createCollaborationState(ownUserId: () => string) {
@@ -74,6 +84,8 @@ export function createCollaborationState(ownUserId: () => string) {
   const { getState, setState } = store
   const timers = new Set<ReturnType<typeof setTimeout>>()
   let remoteEdits: RemoteEditMessage[] = []
+  /** What the notice about the latest edits tells, until nobody has edited for a moment. */
+  let told: EditNotice | undefined
 
   function later(milliseconds: number, action: () => void): void {
     const timer = setTimeout(() => {
@@ -83,15 +95,17 @@ export function createCollaborationState(ownUserId: () => string) {
     timers.add(timer)
   }
 
-  function addNotices(notices: readonly NewNotification[], life = notificationLife): void {
+  function addNotices(notices: readonly NewNotification[], life = notificationLife): readonly string[] {
     const { activeUsers, notifications } = getState()
     const added = notices.map(notice => ({
       ...notice,
       id: `notif-${Date.now()}-${Math.random()}`,
       userColor: activeUsers.get(notice.userId)?.color ?? notice.userColor,
     }))
+    const ids = added.map(({ id }) => id)
     setState({ notifications: [...notifications, ...added].slice(-MAX_COLLAB_NOTIFICATIONS) })
-    later(life, () => removeNotices(...added.map(({ id }) => id)))
+    later(life, () => removeNotices(...ids))
+    return ids
   }
 
   function removeNotices(...ids: readonly string[]): void {
@@ -140,23 +154,36 @@ export function createCollaborationState(ownUserId: () => string) {
   function handleRemoteEdit(edit: RemoteEditMessage): void {
     firePageEvent("remoteEditReceived", edit)
     remoteEdits.push(edit)
-    if (remoteEdits.length === 1) later(REMOTE_EDIT_BATCH_MS, noticeRemoteEdits)
+    if (remoteEdits.length === 1 && !told) later(REMOTE_EDIT_BATCH_MS, noticeRemoteEdits)
   }
 
   function noticeRemoteEdits(): void {
-    const summaries = summarizeRemoteEdits(remoteEdits)
+    const edits = remoteEdits
     remoteEdits = []
-    for (const { userId, timestamp } of summaries) {
+    const last = edits.at(-1)
+    if (!last) {
+      told = undefined
+      return
+    }
+    const { ids: former = [], count = 0, names = new Map<string, string>() } = told ?? {}
+    for (const { userId, username, timestamp = Date.now() } of edits) {
+      names.set(userId, username || "Someone")
       const user = getState().activeUsers.get(userId)
       if (user) setActiveUser(userId, { ...user, lastActivity: timestamp })
     }
-    addNotices(summaries.map(summary => ({ ...summary, type: "info", userColor: unknownColor })))
+    removeNotices(...former)
+    const from = names.size === 1 ? { userId: last.userId, username: last.username } : { userId: "" }
+    const message = summarizeRemoteEdits(count + edits.length, [...names.values()], last)
+    const ids = addNotices([{ type: "info", message, ...from, userColor: unknownColor }])
+    told = { ids, count: count + edits.length, names }
+    later(REMOTE_EDIT_PAUSE_MS, noticeRemoteEdits)
   }
 
   function clearTimers(): void {
     for (const timer of timers) clearTimeout(timer)
     timers.clear()
     remoteEdits = []
+    told = undefined
   }
 
   return {

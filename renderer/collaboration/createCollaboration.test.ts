@@ -63,7 +63,7 @@ function start() {
   return { ...collaboration, ...collaboration.operations, remote, own, notices }
 }
 
-test("edits of one person in a moment make one notice, the user's own and approved ones make none", async () => {
+test("edits that come one upon another make one notice, the user's own and approved ones make none", async () => {
   const { connectionCallbacks, setCurrentProject, remote, own, notices, store } = start()
   const { client, say } = broker()
   setCurrentProject("p")
@@ -77,6 +77,16 @@ test("edits of one person in a moment make one notice, the user's own and approv
   expect([remote.mock.calls.length, own.mock.calls.length]).toEqual([3, 2])
   await vi.advanceTimersByTimeAsync(300)
   expect(notices()).toEqual(["3 changes by Ana"])
+  for (const name of ["Ben", "Cleo", "Ben"]) {
+    say("/topic/ontology/p", { type: "CLASS_ADDED", userId: name, username: name, change: appliedChange({}) })
+    await vi.advanceTimersByTimeAsync(900)
+  }
+  expect(notices()).toEqual(["6 changes by Ana and 2 others"])
+  await vi.advanceTimersByTimeAsync(2_000)
+  const later = { type: "CLASS_ADDED", userId: "ana", username: "Ana", value: "Soup" }
+  say("/topic/ontology/p", { ...later, change: appliedChange({}) })
+  await vi.advanceTimersByTimeAsync(300)
+  expect(notices()).toEqual(["6 changes by Ana and 2 others", 'Ana added "Soup"'])
   await vi.advanceTimersByTimeAsync(5_000)
   expect(store.getState().notifications).toEqual([])
 })

@@ -57,28 +57,14 @@ function shortLabel({ metadata, value, nodeId }: RemoteEditMessage): string | un
   return typeof label === "string" && label.length < 80 && !label.includes("://") ? label : undefined
 }
 
-interface RemoteEditSummary {
-  readonly userId: string
-  readonly username?: string
-  readonly message: string
-  readonly timestamp: number
-}
-
-/** One line for each person, in the order of their first edits. */
-export function summarizeRemoteEdits(edits: readonly RemoteEditMessage[]): RemoteEditSummary[] {
-  const byUser = new Map<string, RemoteEditMessage[]>()
-  for (const edit of edits) {
-    const userId = String(edit.userId ?? "")
-    byUser.set(userId, [...(byUser.get(userId) ?? []), edit])
-  }
-  return Array.from(byUser).flatMap(([userId, ofUser]) => {
-    const last = ofUser.at(-1)
-    if (!last) return []
-    const name = last.username || "Someone"
-    const message =
-      ofUser.length === 1
-        ? `${name} ${describeChangeType(last.type, last)}`
-        : `${ofUser.length} changes by ${name}`
-    return [{ userId, username: last.username, message, timestamp: last.timestamp ?? Date.now() }]
-  })
+/** Edits that came one upon another, by as many people as there are names. */
+export function summarizeRemoteEdits(
+  count: number,
+  [name, ...others]: readonly string[],
+  last: RemoteEditMessage,
+): string {
+  if (count === 1) return `${name} ${describeChangeType(last.type, last)}`
+  const and =
+    others.length > 1 ? ` and ${others.length} others` : others.length === 1 ? ` and ${others[0]}` : ""
+  return `${count} changes by ${name}${and}`
 }

@@ -2,6 +2,7 @@ import { Eye, Lock } from "lucide-react"
 import { useCollaboration } from "../collaboration/CollaborationContext.tsx"
 import { lockOfOther } from "../collaboration/collaborationState.ts"
 import { useAuth } from "../core/AuthContext.tsx"
+import { FittingLine } from "../ui/FittingLine.tsx"
 import { inkOf } from "../ui/inkOf.ts"
 
 /** Who else looks at the entity or edits it; nothing while nobody does. */
@@ -33,19 +34,29 @@ export function EntityPresenceBanner({ entityId }: { readonly entityId: string }
             <Eye size={13} aria-hidden />
             Also viewing:
           </span>
-          {viewers.map(({ userId, username = userId, color }) => (
-            <span
-              key={userId}
-              title={username}
-              style={{ color: inkOf(color), background: `${color}20`, borderColor: `${color}60` }}
-              className="flex items-center gap-1 rounded-full border px-1.5 text-xs"
-            >
-              <i className="size-1.5 rounded-full bg-current" />
-              {username}
-            </span>
-          ))}
+          <FittingLine
+            title={viewers.map(({ userId, username = userId }) => username).join(", ")}
+            short={<Viewer name={viewers.length.toLocaleString()} />}
+            className="h-5 flex-1"
+          >
+            {viewers.map(({ userId, username = userId, color }) => (
+              <Viewer key={userId} name={username} color={color} />
+            ))}
+          </FittingLine>
         </>
       )}
     </div>
+  )
+}
+
+function Viewer({ name, color }: { readonly name: string; readonly color?: string }) {
+  return (
+    <span
+      style={color ? { color: inkOf(color), background: `${color}20`, borderColor: `${color}60` } : undefined}
+      className="mr-2 inline-flex shrink-0 items-center gap-1 rounded-full border border-line-strong px-1.5 text-xs"
+    >
+      {color && <i className="size-1.5 rounded-full bg-current" />}
+      {name}
+    </span>
   )
 }

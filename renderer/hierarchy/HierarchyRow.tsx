@@ -6,6 +6,7 @@ import { entityKindLooks } from "../ontology/entityKinds.ts"
 import type { HierarchyNode, HierarchyRowModel } from "../ontology/HierarchyNode.ts"
 import { classNames } from "../ui/classNames.ts"
 import { EntityTypeBadge } from "../ui/EntityTypeIcon.tsx"
+import { FittingLine } from "../ui/FittingLine.tsx"
 import { InlineRenameInput } from "../ui/InlineRenameInput.tsx"
 import { inkOf } from "../ui/inkOf.ts"
 import { LongName } from "../ui/LongName.tsx"
@@ -97,7 +98,7 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
         [
           instances && `${instances} instances`,
           lockedBy && `locked by ${lockedBy}`,
-          ...(viewers ?? []).map(({ username }) => `${username} is viewing this item`),
+          viewers && whoIsViewing(viewers),
         ]
           .filter(Boolean)
           .join(", ") || undefined
@@ -194,13 +195,6 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
       )}
       {unavailable && <span className="shrink-0 text-sm text-faint">({unavailable})</span>}
       <Inferences {...inferences} />
-      {instances && (
-        <span
-          title="Instances"
-          data-drawn={instances}
-          className={classNames(drawn, "ml-auto shrink-0 pl-2 text-xs text-muted tabular-nums")}
-        />
-      )}
       {lockedBy !== undefined && (
         <span
           title={`Locked by ${lockedBy} — editing in progress`}
@@ -210,20 +204,50 @@ export const HierarchyRow = memo(function HierarchyRow(props: HierarchyRowProps)
           <Lock size={11} aria-hidden />
         </span>
       )}
-      {viewers?.map(viewer => (
+      {viewers && !isRenamed && <Viewers viewers={viewers} />}
+      {instances && (
         <span
-          key={viewer.username}
-          title={`${viewer.username} is viewing this item`}
-          style={{ color: inkOf(viewer.color) }}
-          data-drawn={viewer.username}
-          className={classNames(drawn, "flex shrink-0 items-center gap-1 text-xs")}
-        >
-          <Eye size={11} aria-hidden />
-        </span>
-      ))}
+          title="Instances"
+          data-drawn={instances}
+          className={classNames(drawn, "ml-auto shrink-0 pl-2 text-xs text-muted tabular-nums")}
+        />
+      )}
     </div>
   )
 })
+
+/** They leave the row to its name. */
+function Viewers({ viewers }: { readonly viewers: readonly RowViewer[] }) {
+  const count = viewers.length.toLocaleString()
+  return (
+    <FittingLine
+      title={whoIsViewing(viewers)}
+      short={<Viewer name={count} />}
+      className="h-4 min-w-9 flex-1 text-xs text-muted"
+    >
+      {viewers.map(({ username, color }) => (
+        <Viewer key={username} name={username} color={inkOf(color)} />
+      ))}
+    </FittingLine>
+  )
+}
+
+function Viewer({ name, color }: { readonly name: string; readonly color?: string }) {
+  return (
+    <span
+      style={{ color }}
+      data-drawn={name}
+      className={classNames(drawn, "mr-1 flex shrink-0 items-center gap-1")}
+    >
+      <Eye size={11} aria-hidden />
+    </span>
+  )
+}
+
+function whoIsViewing(viewers: readonly RowViewer[]): string {
+  const names = viewers.map(({ username }) => username).join(", ")
+  return `${names} ${viewers.length === 1 ? "is" : "are"} viewing this item`
+}
 
 /** What stands in a row without being part of its name is drawn by the style sheet. */
 const drawn = "after:content-[attr(data-drawn)]"
