@@ -144,7 +144,7 @@ export function ProjectDashboard({
         onOpenLocalFile={onOpenLocalFile}
         onCancel={onCancelPendingFile}
       />
-      <UnreadableNotice count={unreadable} noun="project" />
+      <UnreadableNotice count={unreadable} noun="project" className="mx-5 mt-3" />
       <ProjectList
         projects={projects}
         search={search}

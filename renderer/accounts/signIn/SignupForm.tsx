@@ -55,8 +55,8 @@ export function SignupForm({
   return (
     <EntryPage
       banner={<ProductBanner {...server} />}
-      title="Create Your Account"
-      text="Get started with Kelvarin Studio"
+      title={success ? "Almost Done" : "Create Your Account"}
+      text={success ? undefined : "Get started with Kelvarin Studio"}
     >
       {error && <Notice tone="error">{error}</Notice>}
       {success && <Notice tone="success">{success}</Notice>}
