@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import type { AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
 import type { StepTime } from "./stepTime.ts"
 
 /** Old names with the new ones. */
@@ -18,6 +18,8 @@ export interface ChangePart {
   readonly operations: readonly RecordedOperation[]
   /** Entities that it has deleted or renamed; missing when there are very many. */
   readonly gone?: readonly Iri[]
+  /** What the ontology had already, and its text is to declare from then on. */
+  readonly declares?: readonly AxiomOf<"Declaration">[]
 }
 
 /** What was changed by one request, of whatever kind. */

@@ -18,6 +18,7 @@ import { changesOf } from "../indexes/OntologyHeader.ts"
 import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
 import { whileUnchanged } from "../owl/Ontology.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
+import { declareInText } from "../store/declareInText.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { atOnce, inSlices, type Steps } from "../timeSlices.ts"
 import type { Draft } from "./Draft.ts"
@@ -163,7 +164,8 @@ export async function publish(
   }
   const { changes, also, declined, revived } = published
   const parts = ownParts(draft)
-  return shared.commit(changes, {
+  const declares = parts.flatMap(part => part.declares ?? [])
+  const change = await shared.commit(changes, {
     user: author,
     label,
     operations: parts.flatMap(({ operations }) => operations),
@@ -181,6 +183,7 @@ export async function publish(
       ...(revived.length > 0 && { revived }),
     },
   })
+  return declareInText(shared, declares, author, change)
 }
 
 interface Publishing {

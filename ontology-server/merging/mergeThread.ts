@@ -12,10 +12,10 @@ import { ontologyBytes } from "../owl/ontologyText.ts"
 import { parseOntology, parseStated } from "../owl/parseOntology.ts"
 import { NamedOntology } from "../store/NamedOntology.ts"
 import { layOut } from "../texts/changeText.ts"
-import { isBuiltIn } from "../texts/isImplied.ts"
 import { bringUpToDate, completeText, patchText } from "../texts/patchText.ts"
 import { parseWithComments } from "../texts/readWithComments.ts"
 import { applyEdits } from "../texts/TextEdit.ts"
+import { undeclaredIn } from "../texts/undeclaredIn.ts"
 import { atOnce } from "../timeSlices.ts"
 import { type Analysis, analyzeMerge, copiesOf, summaryOf } from "./describeMerge.ts"
 import { type MergeChoices, mergeChanges } from "./mergeChanges.ts"
@@ -37,7 +37,8 @@ export interface MergeReport {
 interface Merged {
   readonly edit: LargeEdit
   readonly report: MergeReport
-  readonly undeclared: readonly AxiomOf<"Declaration">[]
+  /** What the target's text is to declare besides. */
+  readonly declares: readonly AxiomOf<"Declaration">[]
 }
 
 /** Both ontologies may be very large, so all of this happens in a thread of its own. */
@@ -46,26 +47,31 @@ export const threadTasks = {
     return atOnce(analyzeMerge(readMerged(file, format), new NamedOntology(new Ontology(target))))
   },
 
-  /** `own` is the target's text. */
+  /** `own` is the target's text, when that may use names without declaring them. */
   merge(
     target: PackedOntology,
     format: OntologyFormat,
     file: MergedFile,
     choices: MergeChoices,
-    own: Uint8Array,
+    own: Uint8Array | undefined,
   ): Merged {
     const { copy, made, edited, report } = merge(target, format, file, choices)
-    const undeclared = undeclaredIn(bufferOn(own), format, new Ontology(target), file)
-    return { edit: { ...edited, ...copy.changedBy(made) }, report, undeclared }
+    const declares = own ? declaredBy(file, bufferOn(own), format, new Ontology(target)) : []
+    const parts = declares.length > 0 ? edited.parts.map(part => ({ ...part, declares })) : edited.parts
+    return { edit: { ...edited, parts, ...copy.changedBy(made) }, report, declares }
   },
 
-  /** The merged ontology as a text of its own; the target stays as it is. `own` is its text, when that has the same format. */
+  /**
+   * The merged ontology as a text of its own; the target stays as it is. `own` is its text, when that has the same format, which may use
+   * names without declaring them.
+   */
   write(
     target: PackedOntology,
     format: OntologyFormat,
     file: MergedFile,
     choices: MergeChoices,
     own: Uint8Array | undefined,
+    mayLackDeclarations: boolean,
   ): { readonly text: Uint8Array; readonly report: MergeReport } {
     const { copy, report } = merge(target, format, file, choices)
     const { ontology } = copy
@@ -73,23 +79,21 @@ export const threadTasks = {
       return { text: completeText(Buffer.from(ontologyBytes(ontology, format)), format, ontology), report }
     const text = bringUpToDate(bufferOn(own), format, ontology)
     if (!text) return { text: layOut(bufferOn(own), format, ontology).text, report }
-    const undeclared = undeclaredIn(text, format, ontology, file).map(each => ontology.table.intern(each))
-    const declaring = undeclared.length > 0 ? patchText(text, format, ontology, undeclared) : []
+    const declared = mayLackDeclarations ? declaredBy(file, text, format, ontology) : []
+    const missing = declared.map(each => ontology.table.intern(each))
+    const declaring = missing.length > 0 ? patchText(text, format, ontology, missing) : []
     return { text: (declaring ?? []).reduce(applyEdits, text), report }
   },
 }
 
-/** What the merged file declares, and a text only uses: then other programs take relations for annotations. */
-function undeclaredIn(
+/** What a merged file declares, and the text of the ontology only uses. */
+function declaredBy(
+  { path }: MergedFile,
   text: Buffer,
   format: OntologyFormat,
   ontology: Ontology,
-  { path }: MergedFile,
 ): readonly AxiomOf<"Declaration">[] {
-  const said = parseStated(text, format).ontology
-  const isMissing = (axiom: AxiomOf<"Declaration">) =>
-    !isBuiltIn(axiom, format) && ontology.has(axiom) && said.variants(axiom).length === 0
-  const missing = [...ontology.axioms("Declaration")].filter(isMissing)
+  const missing = undeclaredIn(text, format, [...ontology.axioms("Declaration")])
   if (missing.length === 0) return []
   const declared = parseStated(readFileSync(path)).ontology
   return missing.filter(axiom => declared.has(axiom))

@@ -21,6 +21,8 @@ export interface ReadOntology {
   readonly ontology: Ontology
   /** What the text was written in: by it the file is written again. */
   readonly format: OntologyFormat
+  /** Its readers know what some names are from their use alone. */
+  readonly lacksDeclarations?: boolean
 }
 
 /**
@@ -33,8 +35,9 @@ export function parseOntology(
   address = "",
 ): ReadOntology {
   const read = parseStated(source, format, address)
-  for (const declaration of undeclaredNames(read.ontology)) read.ontology.add(declaration)
-  return read
+  const undeclared = undeclaredNames(read.ontology)
+  for (const declaration of undeclared) read.ontology.add(declaration)
+  return { ...read, lacksDeclarations: undeclared.length > 0 }
 }
 
 /** The same without declarations that do not stand there. */

@@ -48,11 +48,13 @@ test("a file is merged into the open ontology in one step, which undo takes back
   expect(await readdir(join(server.dataFolder, "incoming"))).toEqual([])
 })
 
+const using = `${food}<http://x> a owl:Ontology .
+:Ale a owl:Class ; rdfs:subClassOf [ a owl:Restriction ; owl:onProperty :from ; owl:someValuesFrom :Malt ] .\n`
+const declaring = `${food}:from a owl:ObjectProperty . :mine a owl:NamedIndividual ; :from :sack .`
+const declared = ":from a owl:ObjectProperty ."
+
 test("what the merged file declares is declared in the text, though that has used it before", async () => {
   const server = await testServer()
-  const using = `${food}<http://x> a owl:Ontology .
-:Ale a owl:Class ; rdfs:subClassOf [ a owl:Restriction ; owl:onProperty :from ; owl:someValuesFrom :Malt ] .\n`
-  const declaring = `${food}:from a owl:ObjectProperty . :mine a owl:NamedIndividual ; :from :sack .`
   const { id, fileIds } = await server.project("Food", { "food.ttl": using })
   const pid = `${id}--${fileIds[0]}`
   const execute = (query: string) =>
@@ -60,11 +62,30 @@ test("what the merged file declares is declared in the text, though that has use
   const written = (await execute("?outputFileName=new.ttl")).body.targetProjectId
   await execute("")
   for (const text of [await textOf(server, written), await textOf(server, pid)]) {
-    expect(text).toContain(":from a owl:ObjectProperty .")
+    expect(text).toContain(declared)
     expect(text).not.toContain(":Malt a owl:Class")
   }
   await server.ask("POST", `/api/ontology/${pid}/undo`, {})
   expect(await textOf(server, pid)).toBe(using)
+})
+
+test("a private draft declares it only there, until it is published", async () => {
+  const { ask } = await teamWithPets({ "food.ttl": using })
+  const text = async (query = "") =>
+    String((await ask("eve", "GET", `/api/ontology/files/{pid}/download${query}`)).body)
+  const merge = () => ask("eve", "POST", "/api/projects/{pid}/merge/execute?draft=true", form({}, declaring))
+  const undo = (query = "") => ask("eve", "POST", `/api/ontology/{pid}/undo${query}`, {})
+  await merge()
+  expect(await text("?draft=true")).toContain(declared)
+  expect(await text()).toBe(using)
+  await undo("?draft=true")
+  expect(await text("?draft=true")).toBe(using)
+  await merge()
+  expect((await ask("eve", "POST", "/api/ontology/{pid}/drafts/apply", {})).status).toBe(200)
+  expect((await text()).split(declared)).toHaveLength(2)
+  expect(await text("?draft=true")).toBe(await text())
+  await undo()
+  expect(await text()).toBe(using)
 })
 
 test("undoing a merge leaves the terms of an OBO file their ids", async () => {

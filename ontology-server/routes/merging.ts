@@ -8,7 +8,6 @@ import { receiveForm } from "../http/receiveForm.ts"
 import { sendText } from "../http/startFile.ts"
 import { Analysed } from "../merging/Analysed.ts"
 import { analyzeFile } from "../merging/analyzeFile.ts"
-import { declareInText } from "../merging/declareInText.ts"
 import { defaultSuffix, type MergeChoices } from "../merging/mergeChanges.ts"
 import type { MergedFile, MergeReport, threadTasks } from "../merging/mergeThread.ts"
 import { formats, type OntologyFormat } from "../owl/formats.ts"
@@ -20,6 +19,7 @@ import { refuseWithoutRoom } from "../projects/storedBytes.ts"
 import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import type { Services } from "../Services.ts"
+import { declareInText } from "../store/declareInText.ts"
 import { EditedText } from "../texts/EditedText.ts"
 import { findCopy } from "./findCopy.ts"
 import { whenOpen } from "./whenOpen.ts"
@@ -101,7 +101,15 @@ export function mergeRoutes(router: Router, services: Services): void {
         const format = formatOfNew(outputFileName, open.format)
         const own = format === open.format ? await (await open.text()).text.copy() : undefined
         const ontology = open.ontology.pack(false)
-        const { text, report } = await inThread("write", ontology, format, file, choices, own)
+        const { text, report } = await inThread(
+          "write",
+          ontology,
+          format,
+          file,
+          choices,
+          own,
+          open.shared.mayLackDeclarations,
+        )
         const id = newId()
         const mayRead = () => {
           const project = projects.projectOf(params.id)
@@ -117,19 +125,19 @@ export function mergeRoutes(router: Router, services: Services): void {
       let merged: ReturnType<typeof threadTasks.merge> | undefined
       const made = await open.commitLarge(
         async (packed, format) => {
-          const own = await EditedText.of((await open.shared.storedText()).text).copy()
+          const { shared } = open
+          const own = shared.mayLackDeclarations
+            ? await EditedText.of((await shared.storedText()).text).copy()
+            : undefined
           merged = await inThread("merge", packed, format, file, choices, own)
           if (targetVersion) analysed.refuseOverwriting(open, targetVersion, merged.edit.ontology)
           return merged.edit
         },
         { user, label: `Merge ${file.name}`, source: "Merge" },
       )
-      const { report, undeclared } = merged!
+      const { report, declares } = merged!
       // The text of a draft is made anew each time.
-      const change =
-        undeclared.length === 0 || open.isDraft
-          ? made
-          : await open.withText(() => declareInText(open.shared, undeclared, user, made))
+      const change = open.isDraft ? made : await declareInText(open.shared, declares, user, made)
       // Nobody has another file of the desktop open, so nobody would save it.
       if (desktopMode && isOther && !hadEdits) await open.shared.save()
       return { ...answer(report, ontologyId), change }

@@ -79,6 +79,8 @@ export class SharedOntology extends OpenOntology {
   #stored: string
   readonly #unsaved = new Set<string>()
   readonly #text: StoredText
+  /** Whether some names may be used in the text without a declaration. */
+  mayLackDeclarations: boolean
   /** Up to when it got typed texts of private drafts, while these had any. */
   readonly #formerTexts = new Map<string, string>()
   /** They went with what is gone by a log from when only texts had comments. */
@@ -97,6 +99,7 @@ export class SharedOntology extends OpenOntology {
     const { path, log } = opened
     this.#touched = touched
     this.#stored = ontology.fingerprint
+    this.mayLackDeclarations = stored.lacksDeclarations !== false
     this.#text = new StoredText(file.path, format, ontology, {
       inForce: () => this.history.inForce,
       isInForce: id => this.history.get(id)?.undone.size === 0,
@@ -249,6 +252,7 @@ export class SharedOntology extends OpenOntology {
       if (unread !== undefined) this.#damage ??= damageIn(entries, [unread], this.file.path)
     }
     if (typed) {
+      this.mayLackDeclarations = true
       await again(saved, typed.steps)
       await this.#text.resume(typed, typed.by)
     }
@@ -425,6 +429,7 @@ export class SharedOntology extends OpenOntology {
         const record = { type: "typed", ...typed, ...made, hasComments: true } as const
         return this.log.append(record, undefined, () => {})
       })
+      this.mayLackDeclarations = true
       if (made.time > this.lastStep.time) this.lastStep = { auditId: this.lastStep.auditId, ...made }
     })
     // No save may run while the text changes.

@@ -1,3 +1,4 @@
+import type { AxiomOf } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import { entityKinds, Ontology, type PackedOntology } from "../owl/Ontology.ts"
 import { bufferOn } from "../owl/ontologyTasks.ts"
@@ -15,6 +16,7 @@ import { withRelativeLinks } from "./relativeLinks.ts"
 import type { BlockText } from "./TextBlock.ts"
 import type { TextEdit } from "./TextEdit.ts"
 import { withTitles } from "./titles.ts"
+import { undeclaredIn } from "./undeclaredIn.ts"
 
 const inThread = tasksOf<typeof threadTasks>(new URL("./changeText.ts", import.meta.url))
 
@@ -33,6 +35,9 @@ export const threadTasks = {
   },
   compare(text: Uint8Array, format: OntologyFormat, ontology: PackedOntology): boolean {
     return saysTheSame(bufferOn(text), format, new Ontology(ontology))
+  },
+  undeclared(text: Uint8Array, format: OntologyFormat, declarations: readonly AxiomOf<"Declaration">[]) {
+    return undeclaredIn(bufferOn(text), format, declarations)
   },
 }
 
@@ -186,4 +191,15 @@ export async function isTextOf(text: Buffer, format: OntologyFormat, ontology: O
   if (isShort(text, ontology)) return saysTheSame(text, format, ontology)
   const packed = ontology.pack(false)
   return inThread("compare", await EditedText.of(text).copy(), format, packed)
+}
+
+/** Which of some declarations a text leaves out. */
+export async function findUndeclared(
+  text: Buffer,
+  format: OntologyFormat,
+  declarations: readonly AxiomOf<"Declaration">[],
+): Promise<readonly AxiomOf<"Declaration">[]> {
+  if (declarations.length === 0 || text.length <= longestAtOnce)
+    return declarations.length === 0 ? [] : undeclaredIn(text, format, declarations)
+  return inThread("undeclared", await EditedText.of(text).copy(), format, declarations)
 }

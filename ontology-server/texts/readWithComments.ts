@@ -18,9 +18,9 @@ export const threadTasks = {
   read(
     source: Uint8Array,
     format?: OntologyFormat,
-  ): { readonly ontology: PackedOntology; readonly format: OntologyFormat } {
+  ): Omit<ReadOntology, "ontology"> & { readonly ontology: PackedOntology } {
     const read = parseWithComments(source, format)
-    return { ontology: read.ontology.pack(true), format: read.format }
+    return { ...read, ontology: read.ontology.pack(true) }
   },
 }
 
@@ -28,7 +28,7 @@ export const threadTasks = {
 export async function readWithComments(source: Uint8Array, format?: OntologyFormat): Promise<ReadOntology> {
   if (source.length <= longestAtOnce) return parseWithComments(source, format)
   const read = await inThread("read", source, format)
-  return { ontology: new Ontology(read.ontology), format: read.format }
+  return { ...read, ontology: new Ontology(read.ontology) }
 }
 
 /** The same at once, in this thread. */
