@@ -84,6 +84,8 @@ export class OntologyImports {
   readonly #copies = new Map<string, { readonly writtenAt: number; readonly ontology: WeakRef<Ontology> }>()
   /** Those that need not wait for their imports any more to be shown. */
   readonly #shown = new WeakSet<OpenOntology>()
+  /** Those of them that were shown while imports were still being read. */
+  readonly #shownEarly = new WeakSet<OpenOntology>()
   readonly #stopped = new AbortController()
   /** What files that nobody has opened yet call themselves, by path. */
   readonly #unread = new Map<string, Promise<ReadonlySet<Iri>>>()
@@ -115,8 +117,17 @@ export class OntologyImports {
   /** An ontology that has just been opened is shown with the names that its imports give, unless these take long to read. */
   async whenNamed(open: OpenOntology): Promise<void> {
     if (this.#shown.has(open)) return
-    await Promise.race([this.of(open), wait(longestWait, undefined, { ref: false })])
+    const isNamed = await Promise.race([
+      this.of(open).then(() => true),
+      wait(longestWait, false, { ref: false }),
+    ])
+    if (!isNamed) this.#shownEarly.add(open)
     this.#shown.add(open)
+  }
+
+  /** Whether a page may have lists of it that lack the names which its imports give. */
+  wasShownEarly(open: OpenOntology): boolean {
+    return this.#shownEarly.has(open)
   }
 
   /** Takes back what an ontology has shown of others that not all its readers may see any more. */

@@ -73,6 +73,7 @@ export async function importResolution({ ontologyImports }: Services, open: Open
     loaded: nodes.filter(({ ontology }) => ontology).map(({ iri }) => iri),
     declaredOnly: nodes.filter(({ ontology, reason }) => !ontology && !reason).map(({ iri }) => iri),
     failed: Object.fromEntries(nodes.flatMap(({ iri, reason }) => (reason ? [[iri, reason]] : []))),
+    ...(ontologyImports.wasShownEarly(open) && { isLate: true }),
   }
 }
 

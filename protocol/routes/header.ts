@@ -133,6 +133,8 @@ export interface ImportResolution {
   readonly loaded: readonly string[]
   readonly declaredOnly: readonly string[]
   readonly failed: Readonly<Record<string, string>>
+  /** They took so long to read that lists may lack the names which they give. The answer with their closure waits for them. */
+  readonly isLate?: boolean
 }
 
 /** What became of an import that has just been declared. */

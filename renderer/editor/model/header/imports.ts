@@ -1,5 +1,6 @@
 import type { ImportClosureNode, ImportOutcome } from "../../../../protocol/routes/header.ts"
 import { apiClient } from "../../../core/apiClient.ts"
+import { announceUnknownChanges } from "../../../core/committedChanges.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
@@ -20,8 +21,13 @@ interface ImportGroup {
     saveOntologyImport(text: string, originalIri?: string): Promise<void>
     removeOntologyImport(iri: string): Promise<void>
     loadImportClosure(): Promise<void>
+    /** Reads again what was shown before the imports had been read. */
+    followLateImports(): Promise<void>
   }
 }
+
+/** Milliseconds between two questions, each of which waits as long as the client does. */
+const lateImportPause = 2_000
 
 export const importGroup: ScreenGroup<ImportGroup> = {
   ofOntology: { importClosure: {} },
@@ -74,12 +80,29 @@ export const importGroup: ScreenGroup<ImportGroup> = {
         console.warn("[Dashboard] Failed to load import closure:", error)
       }
     },
+
+    async followLateImports() {
+      const request = get().startRequest({ name: "lateImports" })
+      const { copy, signal } = request
+      const areRead = () =>
+        request
+          .answer(apiClient.request("GET /api/ontology/metadata/{pid}/imports/closure", { copy, signal }))
+          .catch(() => null)
+      while (!(await areRead())) if (!(await request.pause(lateImportPause))) return
+      announceUnknownChanges(copy.projectId, copy.isDraft)
+    },
   }),
   effects: [
     {
       reads: model => [model.showImportClosure, model.copy, model.ontologyImports.join(" ")],
       run({ showImportClosure, copy, loadImportClosure }) {
         if (showImportClosure && copy.projectId) void loadImportClosure()
+      },
+    },
+    {
+      reads: model => [model.copy, model.metadata?.importResolution?.isLate],
+      run({ metadata, followLateImports }) {
+        if (metadata?.importResolution?.isLate) void followLateImports()
       },
     },
   ],
