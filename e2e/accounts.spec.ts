@@ -43,10 +43,10 @@ test("a team from its first account to its last day", async ({ team }) => {
     await olga.getByLabel("Email Address").fill("mia@lab.org")
     await olga.getByLabel("Workspace role").selectOption("Admin")
     await button(olga, "Send Invitation").click()
-    await expect(olga.getByText("Invitation sent successfully!")).toBeVisible()
+    const invitation = await olga.getByLabel("Invitation link").inputValue()
+    await button(olga, "Done").click()
     await expect(olga.getByText("Pending", { exact: true })).toBeVisible()
 
-    const invitation = await team.linkMailedTo("mia@lab.org")
     await mia.goto(invitation)
     await button(mia, "Sign Up & Accept").click()
     await expect(mia.getByPlaceholder("Email Address")).toHaveValue("mia@lab.org")
@@ -165,7 +165,7 @@ async function signUp(page: Page, name: string, address?: string) {
   await page.getByPlaceholder("Confirm Password").fill(password)
   await page.getByRole("checkbox").check()
   await button(page, "Sign Up").click()
-  await expect(page.getByText("Check Your Email")).toBeVisible()
+  await expect(page.getByText("This server sends no mails.")).toBeVisible()
 }
 
 async function confirmAddress(team: Team, page: Page, address: string, formerLink?: string) {

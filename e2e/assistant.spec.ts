@@ -257,7 +257,7 @@ test("a damaged ontology says so above its source, and neither text nor assistan
   await page.reload()
   await openPanel()
   const notice = page.getByRole("alert").filter({ hasText: "This project may be inconsistent" })
-  await expect(notice).toContainText("could not be read")
+  await expect(notice).toContainText("change history is damaged")
   await expect(message).toBeDisabled()
   await page.getByRole("main").getByRole("button", { name: "Edit", exact: true }).click()
   await line(":Wine").click({ force: true })
