@@ -46,6 +46,10 @@ export function isPastTyping(): boolean {
   return isDialogSaving() && (!isTypingAhead() || (document.activeElement as HTMLInputElement).readOnly)
 }
 
+export function areDialogsSaved(): boolean {
+  return waiting.length + savings.size === 0
+}
+
 /** Also those that have yet to open for commands pressed before. Tells whether the last could save. */
 export async function dialogsSaved(): Promise<boolean> {
   if (waiting.length > 0) await new Promise<void>(resolve => waiting.push(resolve))

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { UndoRedoState } from "../../../protocol/routes/undo.ts"
 import { type OntologyCopy, sharedCopy } from "../../core/ontologyCopy.ts"
 import { noteEditUnderWay } from "../../core/unfinishedWork.ts"
+import { noteSaving } from "../typedAhead.ts"
 import type { UndoQueue, UndoRunTransport, UndoStep, UndoStepOutcome } from "./UndoQueueClient.ts"
 import { UndoRunController } from "./UndoRunController.ts"
 
@@ -335,4 +336,16 @@ test("an edit waits for the undos that were pressed before it, and those after i
   await settle(2000)
   expect(server.sent.map(({ changeId }) => changeId)).toEqual(["b", "a", "new"])
   expect(controller.pressesDone()).toBeUndefined()
+})
+
+test("what a dialog has yet to send does not wait for the undo that waits for the dialog", async () => {
+  const { server, controller, pressUndo } = start("a")
+  const saved = Promise.resolve().then(async () => {
+    await controller.pressesDone()
+    server.history.unshift({ changeId: "new", label: "Edit new" })
+  })
+  noteSaving(saved, () => true)
+  void pressUndo()
+  await settle(2000)
+  expect(server.sent.map(({ changeId }) => changeId)).toEqual(["new"])
 })

@@ -4,7 +4,7 @@ import { delay } from "../../core/delay.ts"
 import { newOperationId } from "../../core/hostEnvironment.ts"
 import { type OntologyCopy, unknownCopy } from "../../core/ontologyCopy.ts"
 import { editsAnswered, holdEdits } from "../../core/unfinishedWork.ts"
-import { dialogsSaved } from "../typedAhead.ts"
+import { areDialogsSaved, dialogsSaved } from "../typedAhead.ts"
 import {
   type UndoKind,
   UndoQueueClient,
@@ -134,11 +134,16 @@ export class UndoRunController {
     }
     if (phase !== "running") this.#startRun(copy, kind)
     this.#pressesInResolution++
-    this.#pressed++
     this.#publish()
     const generation = this.#pressGeneration
-    // An edit that is still under way is what the user means; those that come later wait for the undo.
+    // An edit that is still under way is what the user means; those that come later wait for the undo. What a dialog saves may
+    // have yet to be sent: held, it would wait for the undo that waits for it.
     const editsBefore = Promise.all([editsAnswered(), dialogsSaved()])
+    const countPress = () => {
+      this.#pressed++
+    }
+    if (areDialogsSaved()) countPress()
+    else void editsBefore.finally(countPress)
     const resolution = this.#lastPress.then(() => this.#resolvePress(generation, editsBefore, hint))
     this.#lastPress = resolution
     return resolution
