@@ -3,7 +3,7 @@ import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { subjectsOf } from "../owl/entityBlocks.ts"
 import type { Steps } from "../timeSlices.ts"
 import { type Item, itemOf, otherAxioms } from "./itemOf.ts"
-import type { CircleOf } from "./movedInCircle.ts"
+import { type CircleOf, isPlace, superclassesOf } from "./movedInCircle.ts"
 import type { ComparedOntology, Naming, Side } from "./oneName.ts"
 
 const DECLARATION = kindOf("Declaration")
@@ -52,7 +52,17 @@ export function* compare(
 
   const circles = new Set<Item>()
 
-  const itemsOf = ({ node, by, isAdded }: Change): readonly Item[] => {
+  /** Whoever has taken a class away from its place has put it elsewhere. */
+  const isMoved = ({ node, by }: Change) => {
+    const place = table.bare(node)
+    const [own, other] = by === "mine" ? [mine, theirs] : [theirs, mine]
+    const isNew = (axiom: number) =>
+      own.ontology.isStated(axiom) && !other.ontology.isStated(axiom) && !other.changed.has(axiom)
+    return isPlace(table, place) && superclassesOf(table, table.nodes.operand(place, 0), isNew).length > 0
+  }
+
+  const itemsOf = (change: Change): readonly Item[] => {
+    const { node, by, isAdded } = change
     const circle = circleOf(node)
     if (circle !== undefined) {
       circles.add(circle)
@@ -64,7 +74,7 @@ export function* compare(
       if (remover !== undefined && (remover === by) !== isAdded) entities.add(table.nameAt(name))
     })
     // What it is about may have got another place meanwhile.
-    if (isAdded || entities.size === 0) entities.add(itemOf(table, node))
+    if (isAdded || entities.size === 0 || isMoved(change)) entities.add(itemOf(table, node))
     return [...entities]
   }
 

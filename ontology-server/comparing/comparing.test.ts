@@ -114,6 +114,14 @@ describe("what two sides changed becomes one ontology", () => {
     ["the same, kept with all that was below it", alone, used, iri("A"), "theirs", used],
     ["the same, both", used, alone, iri("A"), "both", used],
     [
+      "the same, kept, while what was below it stands elsewhere by now",
+      [declared("B"), declared("C"), below("B", "C")],
+      [...renamed("new"), declared("C")],
+      iri("A"),
+      "theirs",
+      [declared("A"), labelled("A", "new"), declared("B"), declared("C"), below("B", "C")],
+    ],
+    [
       "two IRIs of the ontology",
       [...base, named("m")],
       [...base, named("t")],
@@ -181,10 +189,17 @@ test("whatever both sides do, the result is that of a plain model of sets", () =
       const [isMine, isTheirs] = [sides.mine, sides.theirs].map(side => side.has(declarationOf(name)))
       return isMine === isTheirs ? undefined : isMine ? "theirs" : "mine"
     }
+    const isPlace = (text: string, name: string) => text.includes("SubClassOf") && namesIn(text)[0] === name
     const itemsOf = (text: string) => {
       const removed = namesIn(text).filter(removerOf)
-      const isAdded = sides[changerOf(text)].has(text)
-      return isAdded || removed.length === 0 ? [...new Set([...removed, namesIn(text)[0]!])] : removed
+      const [subject = ""] = namesIn(text)
+      const changed = sides[changerOf(text)]
+      const isMoved =
+        isPlace(text, subject) &&
+        differing.some(other => isPlace(other, subject) && changed.has(other) && !base.has(other))
+      return changed.has(text) || isMoved || removed.length === 0
+        ? [...new Set([...removed, subject])]
+        : removed
     }
     const differing = statements.filter(text => sides.mine.has(text) !== sides.theirs.has(text))
     const changerOf = (text: string) => (sides.mine.has(text) === base.has(text) ? "theirs" : "mine")

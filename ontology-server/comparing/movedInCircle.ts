@@ -1,4 +1,4 @@
-import { kindOf, nodeKinds } from "../owl/AxiomTable.ts"
+import { type AxiomTable, kindOf, nodeKinds } from "../owl/AxiomTable.ts"
 import type { Steps } from "../timeSlices.ts"
 import type { Item } from "./itemOf.ts"
 import type { Side } from "./oneName.ts"
@@ -8,21 +8,44 @@ const SUBCLASS = kindOf("SubClassOf")
 /** For the axioms that say where such a class stands: by what people decide about all of these moves. */
 export type CircleOf = (axiom: number) => Item | undefined
 
+/** Whether it says that one class stands below another. */
+export function isPlace({ nodes }: AxiomTable, node: number): boolean {
+  return (
+    nodes.kind(node) === SUBCLASS &&
+    [0, 1].every(index => nodes.kind(nodes.operand(node, index)) === nodeKinds.NAME)
+  )
+}
+
+export function superclassesOf(
+  table: AxiomTable,
+  name: number,
+  isStated: (axiom: number) => boolean,
+): readonly number[] {
+  const { nodes } = table
+  const above: number[] = []
+  nodes.eachUse(name, (place, index) => {
+    if (index !== 0 || !isPlace(table, place)) return
+    let isSaid = isStated(place)
+    nodes.eachUse(place, annotated => {
+      isSaid ||= table.bare(annotated) === place && isStated(annotated)
+    })
+    if (isSaid) above.push(nodes.operand(place, 1))
+  })
+  return above
+}
+
 /**
  * Both sides have moved classes, so that some would stand below themselves if both had their way: these moves stay or go together.
  */
 export function* movedInCircle(mine: Side, theirs: Side): Steps<CircleOf> {
   const { table } = mine.ontology
   const { nodes } = table
-  const isPlace = (node: number) =>
-    nodes.kind(node) === SUBCLASS &&
-    [0, 1].every(index => nodes.kind(nodes.operand(node, index)) === nodeKinds.NAME)
   function* movesOf(one: Side, other: Side): Steps<number[]> {
     const moves: number[] = []
     for (const node of one.changed) {
       yield
       const isMove =
-        isPlace(table.bare(node)) && one.ontology.isStated(node) && !other.ontology.isStated(node)
+        isPlace(table, table.bare(node)) && one.ontology.isStated(node) && !other.ontology.isStated(node)
       if (isMove) moves.push(table.bare(node))
     }
     return moves
@@ -33,25 +56,13 @@ export function* movedInCircle(mine: Side, theirs: Side): Steps<CircleOf> {
   if (others.length === 0) return () => undefined
 
   const wouldBeStated = (node: number) => (mine.changed.has(node) ? mine : theirs).ontology.isStated(node)
-  const superclassesOf = (name: number) => {
-    const above: number[] = []
-    nodes.eachUse(name, (place, index) => {
-      if (index !== 0 || !isPlace(place)) return
-      let isSaid = wouldBeStated(place)
-      nodes.eachUse(place, annotated => {
-        isSaid ||= table.bare(annotated) === place && wouldBeStated(annotated)
-      })
-      if (isSaid) above.push(nodes.operand(place, 1))
-    })
-    return above
-  }
   for (const move of own) {
     yield
     const [moved, parent] = [nodes.operand(move, 0), nodes.operand(move, 1)]
     const leadingTo = new Map<number, number[]>([[parent, []]])
     // Both grow while they are gone through.
     for (const [name] of leadingTo)
-      for (const above of superclassesOf(name)) {
+      for (const above of superclassesOf(table, name, wouldBeStated)) {
         const known = leadingTo.get(above)
         if (known) known.push(name)
         else leadingTo.set(above, [name])
@@ -66,6 +77,6 @@ export function* movedInCircle(mine: Side, theirs: Side): Steps<CircleOf> {
   }
   return axiom => {
     const place = table.bare(axiom)
-    return isPlace(place) ? circles.get(nodes.operand(place, 0)) : undefined
+    return isPlace(table, place) ? circles.get(nodes.operand(place, 0)) : undefined
   }
 }

@@ -6,7 +6,7 @@ import { applyOps } from "../edits/applyOps.ts"
 import { readOp } from "../edits/EditRule.ts"
 import { renameEntity } from "../edits/renameEntity.ts"
 import { Fields } from "../http/Fields.ts"
-import type { AxiomOf, ClassExpression, Iri } from "../owl/axioms.ts"
+import type { AxiomOf, Iri } from "../owl/axioms.ts"
 import { owl, rdfs } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import { takeNamedStep } from "../routes/undo.ts"
@@ -125,19 +125,14 @@ async function run(acts: readonly Act[]): Promise<string | undefined> {
     }
     if (act === "rename") await renameEntity(open, iri, newIri, user)
     if (act === "remove") await apply({ type: "deleteClass", iri })
-    if (act === "nest") {
-      const target = oneOf(all.filter(each => each.iri !== iri))!.iri
+    if (act === "move" || act === "nest") {
+      const isTarget = ({ iri: other, isRoot }: (typeof all)[number]) =>
+        act === "nest" ? other !== iri : isRoot && !chosen.parents.includes(other)
+      const target = oneOf(all.filter(isTarget))!.iri
       await apply(
         { type: "deleteSubClassOf", iri, target: String(chosen.parents[0] ?? owl("Thing")) },
         { type: "addSubClassOf", iri, target },
       )
-    }
-    if (act === "move") {
-      const above = (superClass: ClassExpression) =>
-        ({ type: "SubClassOf", subClass: iri, superClass }) as const
-      const target = all.find(({ isRoot, iri }) => isRoot && !chosen.parents.includes(iri))
-      const changes = { added: target ? [above(target.iri)] : [], removed: chosen.parents.map(above) }
-      await open.commit(changes, { user, label: `Move ${iri}`, operations: [] })
     }
     if (act === "create") {
       const parent = oneOf(all.filter(({ isRoot }) => isRoot))!.iri
