@@ -214,6 +214,20 @@ test("what was renamed since keeps its last name", async () => {
   expect((await post(`change-sets/${last}/redo`)).body.error).toBe("“Snack” was changed since.")
 })
 
+test("an edit of a class that is gone again reaches no other one that had its name", async () => {
+  const { post, ask, create, edit, labels } = await serverWithEdits()
+  await create("Soup")
+  const deletion = await edit({ type: "deleteClass", iri: x("Soup") })
+  await ask("POST", "/api/ontology/entity/{pid}/rename", { oldIri: x("Food"), newIri: x("Soup") })
+  await post("undo")
+  await post("undo")
+  expect((await post(`change-sets/${deletion}/redo`)).status).toBe(200)
+  const ops = [{ type: "updateClassLabel", iri: x("Soup"), label: "Broth" }]
+  const late = await ask("POST", "/api/ontology/mutations/{pid}", { ops })
+  expect(late.body.error).toBe("Soup does not exist any more.")
+  expect(await labels()).toBe("Food")
+})
+
 test("no class comes to stand below itself, by a drag or by an undo", async () => {
   const { post, ask, create, edit } = await serverWithEdits()
   await create("A", "Food")

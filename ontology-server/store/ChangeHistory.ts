@@ -201,13 +201,17 @@ export class ChangeHistory {
    * reads no more of what is packed.
    */
   *about(...names: readonly string[]): Generator<HistoryEntry> {
-    const steps = names.flatMap(name => [...this.#earlierWords.find(name), ...(this.#about.get(name) ?? [])])
-    for (const step of [...new Set(steps)].sort((one, other) => other - one)) {
+    for (const step of this.#stepsAbout(names)) {
       const entry = this.#at(step)
       if (!entry) continue
       const named = step > this.#earlierCount || namedBy(entry.set)
       if (named === true || names.some(name => named.has(name))) yield entry
     }
+  }
+
+  #stepsAbout(names: readonly string[]): readonly number[] {
+    const steps = names.flatMap(name => [...this.#earlierWords.find(name), ...(this.#about.get(name) ?? [])])
+    return [...new Set(steps)].sort((one, other) => other - one)
   }
 
   /** The last ones that have renamed one entity, in the order in which they were made; none that are packed. */
@@ -348,14 +352,20 @@ export class ChangeHistory {
 
   /** Whether an entity with this name was deleted in some time, or created and that undone. */
   #hasEnded(iri: Iri, since: number, until = Number.POSITIVE_INFINITY): boolean {
-    for (const { set, undone } of this.about(iri)) {
-      const time = Date.parse(set.time)
-      // What came before is not even read.
-      if (time <= since) return false
+    let isPast = false
+    for (const step of this.#stepsAbout([iri])) {
+      // Of what was made before, only that is read which was taken back or made again: that may have been since.
+      const isMoved = this.#earlierMoves.has(step) || this.#entries.get(step)?.latest !== undefined
+      const entry = isPast && !isMoved ? undefined : this.#at(step)
+      if (!entry) continue
+      const { set, undone, latest } = entry
+      const madeAt = Date.parse(set.time)
+      isPast ||= madeAt <= since
+      const time = latest ? Date.parse(latest.time) : madeAt
       const isRenamed = renamesOf(set).some(([former]) => former === iri)
       const hasEnded = (part: ChangePart, index: number) =>
         undone.has(index) ? creates(part, iri) : part.gone?.includes(iri)
-      if (time < until && !isRenamed && set.parts.some(hasEnded)) return true
+      if (time > since && time < until && !isRenamed && set.parts.some(hasEnded)) return true
     }
     return false
   }
