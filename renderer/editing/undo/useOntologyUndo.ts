@@ -77,8 +77,10 @@ export function useOntologyUndo({
   }, [copy, refresh])
 
   useCommittedChangeRefresh(copy?.projectId, changes => {
-    const { change, opTypes = [] } = changes.at(-1) ?? {}
-    if (change?.direction === "APPLY" && !isExchange(opTypes)) {
+    const { change, opTypes = [], isRemote } = changes.at(-1) ?? {}
+    // What a draft takes over from others is no step of it.
+    const isStep = !(copy?.isDraft && isRemote) && !isExchange(opTypes)
+    if (change?.direction === "APPLY" && isStep) {
       newestRead.current++
       setState(before => stateAfter(change, before))
     } else void refresh()

@@ -2,8 +2,10 @@ import { act, cleanup, render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { useState } from "react"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import type { AppliedChange } from "../../../protocol/changes.ts"
+import type { EntityCounts } from "../../../protocol/routes/opening.ts"
 import type { UndoRedoState } from "../../../protocol/routes/undo.ts"
-import { announceAppliedMutation } from "../../core/committedChanges.ts"
+import { announceAppliedMutation, publishCommittedChange } from "../../core/committedChanges.ts"
 import { postToPage } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
 import { type OntologyCopy, sharedCopy } from "../../core/ontologyCopy.ts"
@@ -154,6 +156,28 @@ test("what the next undo does is asked again after changes and forgotten with th
   rerender(<EditorScreen copy={sharedCopy("other")} />)
   await act(async () => answerLate(state))
   screen.getByText("Undo ontology change: nothing to undo")
+})
+
+test("what a draft takes over from others ends no redo in it", async () => {
+  const user = userEvent.setup()
+  render(<EditorScreen copy={{ projectId: "p", isDraft: true }} />)
+  await user.click(screen.getByText("Edit"))
+  await screen.findByText("Redo ontology change: Delete class Wine")
+  const asked = fetchState.mock.calls.length
+  const change: AppliedChange = {
+    changeSetId: "set-3",
+    auditId: "a3",
+    direction: "APPLY",
+    user: { id: "me", name: "" },
+    label: "",
+    version: 2,
+    lists: [],
+    counts: {} as EntityCounts,
+  }
+  publishCommittedChange({ projectId: "p", draft: true, direction: "APPLY", isRemote: true, change })
+  await expect.poll(() => fetchState.mock.calls.length).toBeGreaterThan(asked)
+  await user.keyboard("{Control>}y{/Control}")
+  expect(press).toHaveBeenCalledWith(expect.anything(), "redo", state.redo)
 })
 
 test("a refused press tells why", async () => {
