@@ -7,6 +7,7 @@ import type {
   RouteName,
   RouteRequest,
 } from "../../protocol/routes/routes.ts"
+import { editsHeld, noteEditUnderWay } from "../ui/unfinishedWork.ts"
 import { ApiError } from "./ApiError.ts"
 import { type DeploymentType, resolveGatewayUrl } from "./apiAddress.ts"
 import {
@@ -26,7 +27,6 @@ import {
   isUploadUrl,
   requestTimeoutFor,
 } from "./requestTimeouts.ts"
-import { editsHeld, noteEditUnderWay } from "./unfinishedWork.ts"
 
 export { ApiError } from "./ApiError.ts"
 export {

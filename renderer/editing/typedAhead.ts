@@ -1,4 +1,4 @@
-import { isLastDone, noteConfirmed, noteTyped } from "../core/unfinishedWork.ts"
+import { isLastDone, noteConfirmed, noteTyped } from "../ui/unfinishedWork.ts"
 import { isDialogOpen, isTextField } from "./textFields.ts"
 
 /**
@@ -93,9 +93,9 @@ export function typeAhead(command: KeyboardEvent): boolean {
     goOn()
   })
   waiting.push(entry)
-  noteTyped(field, true)
   closings.observe(document.body, { childList: true })
   document.body.append(field)
+  noteTyped(field, true)
   field.focus()
   awaitRest()
   return true

@@ -1,14 +1,13 @@
 import { Plus, X } from "lucide-react"
 import { useEffect, useRef, useState } from "react"
-import { onPageEvent } from "../../protocol/pageEvents.ts"
 import type { AxiomAnnotation, AxiomPlace } from "../../protocol/routes/entities.ts"
 import { expandPrefixedName, fragmentOf } from "../core/iriNames.ts"
 import { notificationService } from "../core/notificationService.ts"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
-import { noteTyped } from "../core/unfinishedWork.ts"
 import { rdfsComment } from "../ontology/annotationMap.ts"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
+import { DiscardQuestion } from "../ui/DialogFrame.tsx"
 import { IconButton } from "../ui/IconButton.tsx"
 import { Select } from "../ui/Select.tsx"
 import { Spinner } from "../ui/Spinner.tsx"
@@ -16,6 +15,7 @@ import { TextArea } from "../ui/TextArea.tsx"
 import { LiteralMark } from "./AnnotationList.tsx"
 import { axiomAnnotationService } from "./axiomAnnotationService.ts"
 import { describeRequestError } from "./describeRequestError.ts"
+import { keepNote, typedNote } from "./typedNotes.ts"
 import { useReading } from "./useReading.ts"
 
 interface AxiomAnnotationPanelProps extends AxiomPlace {
@@ -29,10 +29,6 @@ interface AxiomAnnotationPanelProps extends AxiomPlace {
 
 const choices = ["rdfs:comment", "rdfs:label", "rdfs:seeAlso", "rdfs:isDefinedBy", "owl:deprecated"]
 
-/** What was typed and neither saved nor cancelled, by its axiom: it is there again when somebody comes back. */
-const typedNotes = new Map<string, string>()
-onPageEvent("kelvarin:signed-out", () => typedNotes.clear())
-
 /** What is said about an axiom itself. Read when it opens and after each change made here. */
 export function AxiomAnnotationPanel({
   title,
@@ -43,8 +39,8 @@ export function AxiomAnnotationPanel({
   isEditable,
   onCount,
 }: AxiomAnnotationPanelProps) {
-  const noteKey = [copy.projectId, copy.isDraft, entityIri, relatedIri, sectionName].join(" ")
-  const [isFormOpen, setFormOpen] = useState(typedNotes.has(noteKey))
+  const noteKey = [copy.projectId, entityIri, relatedIri, sectionName]
+  const [isFormOpen, setFormOpen] = useState(typedNote(noteKey) !== "")
   const [removing, setRemoving] = useState<AxiomAnnotation | null>(null)
   const place = { entityIri, relatedIri, sectionName }
   const reading = useReading(
@@ -59,7 +55,7 @@ export function AxiomAnnotationPanel({
   useEffect(() => void load(), [load])
   const panel = useRef<HTMLDivElement>(null)
   const closeForm = () => {
-    typedNotes.delete(noteKey)
+    keepNote(noteKey, "")
     // The keyboard goes on from here.
     panel.current?.focus()
     setFormOpen(false)
@@ -135,7 +131,8 @@ export function AxiomAnnotationPanel({
       ))}
       {isEditable && isFormOpen && (
         <AnnotationForm
-          noteKey={noteKey}
+          initialValue={typedNote(noteKey)}
+          onType={text => keepNote(noteKey, text)}
           onCancel={closeForm}
           onSave={async (annotationProperty, value) => {
             await axiomAnnotationService.addAnnotation(copy, { ...place, annotationProperty, value })
@@ -149,27 +146,28 @@ export function AxiomAnnotationPanel({
 }
 
 function AnnotationForm({
-  noteKey,
+  initialValue,
+  onType,
   onSave,
   onCancel,
 }: {
-  readonly noteKey: string
+  readonly initialValue: string
+  readonly onType: (value: string) => void
   readonly onSave: (property: string, value: string) => Promise<void>
   readonly onCancel: () => void
 }) {
   const [property, setProperty] = useState(rdfsComment)
-  const [value, setValue] = useState(typedNotes.get(noteKey) ?? "")
+  const [value, setValue] = useState(initialValue)
   const [isSaving, setSaving] = useState(false)
-  const [holder] = useState(() => ({}))
-  useEffect(() => {
-    noteTyped(holder, value.trim() !== "")
-    return () => noteTyped(holder, false)
-  }, [holder, value])
+  const [isAsking, setAsking] = useState(false)
   const save = async () => {
     setSaving(true)
+    // It is confirmed: whoever turns to another class meanwhile is not asked about it.
+    onType("")
     try {
       await onSave(property, value.trim())
     } catch (error) {
+      onType(value)
       notificationService.error("Annotation not saved", describeRequestError(error))
       setSaving(false)
     }
@@ -196,20 +194,21 @@ function AnnotationForm({
         value={value}
         onChange={({ target }) => {
           setValue(target.value)
-          typedNotes.set(noteKey, target.value)
+          onType(target.value)
         }}
         onConfirm={() => {
           if (value.trim() && !isSaving) void save()
         }}
       />
       <div className="flex justify-end gap-2">
-        <Button size="small" onClick={onCancel}>
+        <Button size="small" onClick={() => (value.trim() ? setAsking(true) : onCancel())}>
           Cancel
         </Button>
         <Button size="small" look="primary" busy={isSaving} disabled={!value.trim()} onClick={save}>
           {isSaving ? "Saving…" : "Save"}
         </Button>
       </div>
+      {isAsking && <DiscardQuestion onKeep={() => setAsking(false)} onDiscard={onCancel} />}
     </div>
   )
 }

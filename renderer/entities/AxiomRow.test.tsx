@@ -45,9 +45,9 @@ test("a note on an axiom that was typed and not saved is there again when somebo
   await userEvent.type(screen.getByRole("textbox"), "Why food")
   unmount()
   render(<AxiomRow axiom={axiom} {...place} />)
-  await press("Axiom annotations")
   expect(screen.getByRole<HTMLTextAreaElement>("textbox").value).toBe("Why food")
   await press("Cancel")
+  await press("Discard")
   expect(screen.queryByRole("textbox")).toBeNull()
 })
 

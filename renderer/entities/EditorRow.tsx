@@ -9,6 +9,7 @@ import { Spinner } from "../ui/Spinner.tsx"
 import { AxiomAnnotationPanel } from "./AxiomAnnotationPanel.tsx"
 import { CopyIriButtons } from "./CopyIriButtons.tsx"
 import { focusNeighbour, focusStop, rememberPlace } from "./rowFocus.ts"
+import { hasTypedNotes } from "./typedNotes.ts"
 
 /** What a row does with its statement. */
 interface RowAction {
@@ -69,7 +70,9 @@ export function EditorRow({
   className = "border-transparent",
   children,
 }: EditorRowProps) {
-  const [areAnnotationsOpen, setAnnotationsOpen] = useState(false)
+  const [areAnnotationsOpen, setAnnotationsOpen] = useState(() =>
+    hasTypedNotes([copy?.projectId, parentEntityIri, axiomId, sectionName]),
+  )
   const [annotationCount, setAnnotationCount] = useState<number | null>(null)
   const hasAnnotations = annotationCount === null ? isAnnotated : annotationCount > 0
   const isMarked = areAnnotationsOpen || hasAnnotations

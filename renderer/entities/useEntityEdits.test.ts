@@ -4,7 +4,7 @@ import { apiClient } from "../core/apiClient.ts"
 import { announceAppliedMutation } from "../core/committedChanges.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { sharedCopy } from "../core/ontologyCopy.ts"
-import { editsAnswered } from "../core/unfinishedWork.ts"
+import { editsAnswered } from "../ui/unfinishedWork.ts"
 import { EntityReadings } from "./EntityReadings.ts"
 import { useEntityEdits } from "./useEntityEdits.ts"
 

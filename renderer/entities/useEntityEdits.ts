@@ -2,8 +2,8 @@ import { useRef, useState } from "react"
 import type { CommittedChange } from "../../protocol/pageEvents.ts"
 import { notificationService } from "../core/notificationService.ts"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
-import { noteEditUnderWay } from "../core/unfinishedWork.ts"
 import { useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
+import { noteEditUnderWay } from "../ui/unfinishedWork.ts"
 import type { EntityReadings } from "./EntityReadings.ts"
 
 export interface EntityEdits {

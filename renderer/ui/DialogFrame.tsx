@@ -16,6 +16,7 @@ import { classNames } from "./classNames.ts"
 import { IconButton } from "./IconButton.tsx"
 import { keepFocusInside, rememberFocus } from "./keepFocusInside.ts"
 import { Notice } from "./Notice.tsx"
+import { isTypedIn, noteTyped } from "./unfinishedWork.ts"
 
 /** What can be done while the answer to what the user has confirmed does not come. */
 export interface LateAnswer {
@@ -96,7 +97,8 @@ export function DialogFrame({
   // Later the focus may be in one of the dialog's own fields.
   const [returnFocus] = useState(rememberFocus)
   const [isAsking, setAsking] = useState(false)
-  const close = () => (typedText.trim() ? setAsking(true) : onClose())
+  const isTyped = typedText.trim() !== ""
+  const close = () => (panel.current && isTypedIn(panel.current) ? setAsking(true) : onClose())
   const latest = useRef({ close, closesOnEscape })
   latest.current = { close, closesOnEscape }
 
@@ -113,6 +115,11 @@ export function DialogFrame({
       else queueMicrotask(returnFocus)
     }
   }, [layer, returnFocus])
+
+  // No clean-up: the text is still there when another page covers this one.
+  useLayoutEffect(() => {
+    if (panel.current) noteTyped(panel.current, isTyped)
+  }, [isTyped])
 
   useEffect(() => {
     const isOnTop = () => openLayers.at(-1) === layer
@@ -163,25 +170,7 @@ export function DialogFrame({
       {footer && (
         <footer className="flex shrink-0 items-center justify-end gap-2 px-4 pt-2 pb-3">{footer}</footer>
       )}
-      {isAsking && (
-        <DialogFrame
-          title="Discard what you typed?"
-          role="alertdialog"
-          width="small"
-          hasCross={false}
-          onClose={() => setAsking(false)}
-          footer={
-            <>
-              <Button onClick={() => setAsking(false)}>Keep editing</Button>
-              <Button look="danger" onClick={onClose}>
-                Discard
-              </Button>
-            </>
-          }
-        >
-          <p className="text-muted">Your text has not been saved.</p>
-        </DialogFrame>
-      )}
+      {isAsking && <DiscardQuestion onKeep={() => setAsking(false)} onDiscard={onClose} />}
     </CloseDialog>
   )
 
@@ -245,6 +234,35 @@ export function DialogFrame({
       </div>
     </div>,
     document.body,
+  )
+}
+
+/** Asked before typed text goes. */
+export function DiscardQuestion({
+  onKeep,
+  onDiscard,
+}: {
+  readonly onKeep: () => void
+  readonly onDiscard: () => void
+}) {
+  return (
+    <DialogFrame
+      title="Discard what you typed?"
+      role="alertdialog"
+      width="small"
+      hasCross={false}
+      onClose={onKeep}
+      footer={
+        <>
+          <Button onClick={onKeep}>Keep editing</Button>
+          <Button look="danger" onClick={onDiscard}>
+            Discard
+          </Button>
+        </>
+      }
+    >
+      <p className="text-muted">Your text has not been saved.</p>
+    </DialogFrame>
   )
 }
 

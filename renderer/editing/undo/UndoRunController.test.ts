@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { UndoRedoState } from "../../../protocol/routes/undo.ts"
 import { type OntologyCopy, sharedCopy } from "../../core/ontologyCopy.ts"
-import { noteEditUnderWay } from "../../core/unfinishedWork.ts"
+import { noteEditUnderWay } from "../../ui/unfinishedWork.ts"
 import { noteSaving } from "../typedAhead.ts"
 import type { UndoQueue, UndoRunTransport, UndoStep, UndoStepOutcome } from "./UndoQueueClient.ts"
 import { UndoRunController } from "./UndoRunController.ts"

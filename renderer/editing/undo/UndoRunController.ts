@@ -3,7 +3,7 @@ import { countOf } from "../../core/countOf.ts"
 import { delay } from "../../core/delay.ts"
 import { newOperationId } from "../../core/hostEnvironment.ts"
 import { type OntologyCopy, unknownCopy } from "../../core/ontologyCopy.ts"
-import { editsAnswered, holdEdits } from "../../core/unfinishedWork.ts"
+import { editsAnswered, holdEdits } from "../../ui/unfinishedWork.ts"
 import { areDialogsSaved, dialogsSaved } from "../typedAhead.ts"
 import {
   type UndoKind,

@@ -1,9 +1,10 @@
 import { TriangleAlert } from "lucide-react"
 import { useRef, useSyncExternalStore } from "react"
-import { isTyped, isUnanswered, watchUnfinishedWork } from "../../core/unfinishedWork.ts"
 import { SimpleConfirmDialog } from "../../dialogs/SimpleConfirmDialog.tsx"
+import { forgetTypedNotes } from "../../entities/typedNotes.ts"
 import { Button } from "../../ui/Button.tsx"
 import { DialogFrame } from "../../ui/DialogFrame.tsx"
+import { isTyped, isUnanswered, watchUnfinishedWork } from "../../ui/unfinishedWork.ts"
 import { canSave } from "../model/drafts/leaving.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import type { ScreenDialog } from "./ScreenDialog.ts"
@@ -97,6 +98,7 @@ export const leave: ScreenDialog<{ readonly onLeave: () => void }> = {
             <Button
               onClick={() => {
                 onClose()
+                forgetTypedNotes()
                 onLeave()
               }}
             >

@@ -1,7 +1,7 @@
-import { editsAnswered } from "../../core/unfinishedWork.ts"
 import { hasOntologyFocus, isDialogOpen } from "../../editing/textFields.ts"
 import { typeAhead } from "../../editing/typedAhead.ts"
 import { commandOfKey } from "../../ui/command.ts"
+import { editsAnswered } from "../../ui/unfinishedWork.ts"
 import { type EditorCommand, editorCommands } from "./commands.ts"
 import type { ScreenGroup } from "./screenGroup.ts"
 

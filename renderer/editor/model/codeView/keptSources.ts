@@ -1,7 +1,7 @@
 import { EditHistory, editBetween, type TextEdit } from "../../../codeView/EditHistory.ts"
 import { SourceText } from "../../../codeView/SourceText.ts"
-import { noteTyped } from "../../../core/unfinishedWork.ts"
 import { dropUnsavedText, keepUnsavedText, keyInTab, readUnsavedText } from "../../../core/unsavedTexts.ts"
+import { noteTyped } from "../../../ui/unfinishedWork.ts"
 import type { ScreenEffect } from "../effects.ts"
 import type { EditorScreenModel } from "../types.ts"
 

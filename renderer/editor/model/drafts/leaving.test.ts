@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest"
 import { lateAnswer } from "../../../core/testAnswer.ts"
-import { isUnanswered, noteEditUnderWay, noteTyped } from "../../../core/unfinishedWork.ts"
+import { isUnanswered, noteEditUnderWay, noteTyped } from "../../../ui/unfinishedWork.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
 import { leavingGroup } from "./leaving.ts"

@@ -1,5 +1,5 @@
-import { allAnswered, isTyped, isUnanswered, watchUnfinishedWork } from "../../../core/unfinishedWork.ts"
 import { dialogsSaved } from "../../../editing/typedAhead.ts"
+import { allAnswered, isTyped, isUnanswered, watchUnfinishedWork } from "../../../ui/unfinishedWork.ts"
 import { editorCommands } from "../commands.ts"
 import type { EditorScreenStore } from "../createEditorScreenStore.ts"
 import type { ScreenGroup } from "../screenGroup.ts"

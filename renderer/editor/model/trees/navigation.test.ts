@@ -3,6 +3,7 @@ import { firePageEvent } from "../../../../protocol/pageEvents.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { sharedCopy } from "../../../core/ontologyCopy.ts"
+import { hasTypedNotes, keepNote } from "../../../entities/typedNotes.ts"
 import { owlThing } from "../../../ontology/classItem.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startScreen } from "../startScreen.ts"
@@ -132,4 +133,23 @@ test("what is selected can be seen in the other view, too", async () => {
   onTestFinished(startScreen(store))
   store.getState().setHierarchyViewMode("inferred")
   await expect.poll(() => store.getState().expandedNodes).toContain(x("Wine"))
+})
+
+test("whoever turns to another class is asked about the note that they were typing, and can go back to it", async () => {
+  const store = openScreen()
+  onTestFinished(startScreen(store))
+  const select = (name: string) => store.setState({ selectedItem: entity(name) })
+  select("Drink")
+  await Promise.resolve()
+  keepNote(["p", x("Drink"), "axiom"], "Why drink")
+  select("Food")
+  await expect.poll(() => store.getState().dialogs.confirm?.message).toContain("Drink")
+  store.getState().dialogs.confirm?.onCancel?.()
+  store.getState().closeDialog("confirm")
+  expect(store.getState().selectedItem?.id).toBe(x("Drink"))
+  await Promise.resolve()
+  select("Food")
+  await expect.poll(() => store.getState().dialogs.confirm).toBeTruthy()
+  store.getState().dialogs.confirm?.onConfirm()
+  expect(hasTypedNotes(["p"])).toBe(false)
 })

@@ -3,6 +3,7 @@ import { type EntityNavigation, onPageEvent } from "../../../../protocol/pageEve
 import { iriLocalName, isFullIri, lastSegment } from "../../../core/iriNames.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { entityTabForChange } from "../../../editing/navigateToEntity.ts"
+import { forgetTypedNotes, hasTypedNotes } from "../../../entities/typedNotes.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
 import { findNode, pathToNode } from "../../../ontology/entityTree.ts"
 import {
@@ -159,6 +160,27 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
     }
   },
   effects: [
+    {
+      // Whoever turns to another entity is asked about what they have typed about this one.
+      reads: ({ currentProjectId, selectedItem }) => [currentProjectId, selectedItem?.id],
+      run({ currentProjectId, entitiesTab, selectedItem: left }, store) {
+        return () => {
+          const { currentProjectId: projectId, selectedItem, openDialog, openByIri } = store.getState()
+          if (!left || !projectId || projectId !== currentProjectId || selectedItem?.id === left.id) return
+          const typed = [projectId, left.id]
+          // What was deleted or has another name cannot be shown again.
+          if (!hasTypedNotes(typed) || !heldEntity(store.getState(), entitiesTab, left.id)) return
+          openDialog("confirm", {
+            title: "Discard what you typed?",
+            message: `Your note on an axiom of ${left.label} has not been saved.`,
+            confirmLabel: "Discard",
+            cancelLabel: "Keep editing",
+            onConfirm: () => forgetTypedNotes(typed),
+            onCancel: () => openByIri(left.id),
+          })
+        }
+      },
+    },
     {
       reads: model => [viewModeOf(model), sourceData(model).length > 0],
       // The other view may have it below something that is closed: the arrow keys would begin at the top.

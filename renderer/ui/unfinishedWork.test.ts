@@ -1,6 +1,13 @@
 import { expect, onTestFinished, test, vi } from "vitest"
-import { lateAnswer } from "./testAnswer.ts"
-import { isTyped, isUnanswered, noteConfirmed, noteEditUnderWay } from "./unfinishedWork.ts"
+import { lateAnswer } from "../core/testAnswer.ts"
+import {
+  isTyped,
+  isTypedIn,
+  isUnanswered,
+  noteConfirmed,
+  noteEditUnderWay,
+  noteTyped,
+} from "./unfinishedWork.ts"
 
 const asksOnReload = () => !window.dispatchEvent(new Event("beforeunload", { cancelable: true }))
 
@@ -42,6 +49,14 @@ test("text that was typed in a dialog is asked about until it is taken back or t
   type("Dog")
   expect(asksOnReload()).toBe(false)
   type("Hounds")
+  dialog.remove()
+  await expect.poll(asksOnReload).toBe(false)
+})
+
+test("text that a dialog holds is asked about, also behind another of its tabs, until it has closed", async () => {
+  const { dialog } = openDialog("<input>")
+  noteTyped(dialog, true)
+  expect([isTypedIn(dialog), asksOnReload()]).toEqual([true, true])
   dialog.remove()
   await expect.poll(asksOnReload).toBe(false)
 })

@@ -1,5 +1,3 @@
-import { isDesktopApp } from "./hostEnvironment.ts"
-
 /**
  * What the user would lose by going away: what was confirmed and is not answered yet, and text that was only typed. Whoever leaves waits
  * for the first and is asked about the second. Closing and reloading cannot wait, so there the browser or the desktop application asks
@@ -14,7 +12,7 @@ type TextField = HTMLInputElement | HTMLTextAreaElement
 
 /** Fields of dialogs in which somebody has typed, with what they said before. */
 const typedFields = new Map<TextField, string>()
-/** Who else holds typed text. */
+/** Who else holds typed text. Dialogs do so until they close. */
 const typedIn = new Set<object>()
 
 const listeners = new Set<() => void>()
@@ -70,7 +68,12 @@ export async function isLastDone(underWay: Iterable<Promise<unknown>>): Promise<
 export function noteTyped(holder: object, isTyped: boolean): void {
   if (isTyped) typedIn.add(holder)
   else typedIn.delete(holder)
+  if (holder instanceof Element) watchClosings()
   tell()
+}
+
+export function isTypedIn(holder: object): boolean {
+  return typedIn.has(holder)
 }
 
 export function isUnanswered(): boolean {
@@ -79,11 +82,16 @@ export function isUnanswered(): boolean {
 
 /** Whether there is typed text, with anybody but the one who asks. */
 export function isTyped(asker?: object): boolean {
-  return [...typedIn].some(holder => holder !== asker) || [...typedFields].some(isChanged)
+  return [...typedIn].some(holder => holder !== asker && !isGone(holder)) || [...typedFields].some(isChanged)
+}
+
+/** Nobody has to tell that a dialog has closed. */
+function isGone(holder: object): boolean {
+  return holder instanceof Element && !holder.isConnected
 }
 
 function isChanged([field, before]: readonly [TextField, string]): boolean {
-  return field.isConnected && field.value !== before && field.value.trim() !== ""
+  return !isGone(field) && field.value !== before && field.value.trim() !== ""
 }
 
 /** Calls back whenever there may be more unfinished work or less, until the returned function is called. */
@@ -93,17 +101,22 @@ export function watchUnfinishedWork(listener: () => void): () => void {
 }
 
 function tell(): void {
-  for (const field of typedFields.keys()) if (!field.isConnected) typedFields.delete(field)
-  if (typedFields.size === 0) closings.disconnect()
+  for (const field of typedFields.keys()) if (isGone(field)) typedFields.delete(field)
+  for (const holder of typedIn) if (isGone(holder)) typedIn.delete(holder)
+  if (typedFields.size + typedIn.size === 0) closings.disconnect()
   const isUnfinished = isUnanswered() || isTyped()
   if (isUnfinished !== isToldOf) {
     isToldOf = isUnfinished
     // A page that always listens is never kept for the way back.
-    if (isDesktopApp()) void window.desktopBridge?.setUnsavedSource?.(isUnfinished)
+    if (window.desktopBridge) void window.desktopBridge.setUnsavedSource?.(isUnfinished)
     else if (isUnfinished) window.addEventListener("beforeunload", askBeforeUnload)
     else window.removeEventListener("beforeunload", askBeforeUnload)
   }
   for (const listener of [...listeners]) listener()
+}
+
+function watchClosings(): void {
+  closings.observe(document.body, { childList: true })
 }
 
 function askBeforeUnload(event: BeforeUnloadEvent): void {
@@ -117,7 +130,7 @@ document.addEventListener(
     if (!isField || target.type === "search" || typedFields.has(target)) return
     if (!target.closest("[aria-modal=true]")) return
     typedFields.set(target, target.value)
-    closings.observe(document.body, { childList: true })
+    watchClosings()
   },
   true,
 )
