@@ -238,6 +238,7 @@ AnnotationPropertyRange(<u:n> <u:B>)
 SubClassOf(<u:A> ObjectHasValue(<u:p> _:somebody))
 DisjointClasses(Annotation(rdfs:seeAlso _:somebody) <u:A> <u:B> <u:C>)
 DatatypeDefinition(<u:D> DatatypeRestriction(rdf:PlainLiteral rdf:langRange "en"))
+DatatypeDefinition(Annotation(rdfs:comment "why") <u:D> xsd:integer)
 DLSafeRule(Body() Head(ClassAtom(<u:A> <u:i>)))
 DLSafeRule(Body() Head(DataRangeAtom(DataComplementOf(DataOneOf("a")) Variable(<urn:x>))))
 DLSafeRule(Annotation(rdfs:comment "over

@@ -34,7 +34,8 @@ function countHidden(ontology: Ontology): number {
   let count = 0
   for (const type of types) for (const axiom of ontology.axioms(type)) if (isHidden(axiom)) count++
   const { table } = ontology
-  for (const node of ontology.nodes("Declaration")) if (table.bare(node) !== node) count++
+  for (const type of ["Declaration", "DatatypeDefinition"] as const)
+    for (const node of ontology.nodes(type)) if (table.bare(node) !== node) count++
   for (const node of ontology.nodes("AnnotationAssertion")) {
     const value = table.nodes.operand(table.bare(node), 2)
     if (table.nodes.kind(value) === nodeKinds.NAME && table.textAt(value).startsWith("_:")) count++

@@ -126,7 +126,9 @@ function manchesterText(nameOf: (iri: Iri) => string) {
       } else {
         const section = sectionOf(axiom, name, kind)
         const annotations = axiom.type === "AnnotationAssertion" ? [axiom] : axiom.annotations
-        const isShown = !annotations?.some(isOwn) && !namesNobody(axiom)
+        // Other programs refuse annotations on the definition of a datatype.
+        const isNotedRange = axiom.type === "DatatypeDefinition" && start !== ""
+        const isShown = !annotations?.some(isOwn) && !namesNobody(axiom) && !isNotedRange
         if (section)
           linesOf(section.kind).push(shownLine(`    ${section.name}: ${start}${section.item}`, isShown))
         else general.push(generalFrame(axiom, start, isShown))
