@@ -3,7 +3,7 @@ import axe, { type AxeResults } from "axe-core"
 
 /**
  * What keeps somebody from reading the page as it stands or from reaching a part of it, in either colour mode. Follows
- * the system's mode, so the page must do so too: see `followSystemMode`.
+ * the system's mode, so the page must do so too: see `followSystemMode`. With touch, what is tapped must be large enough.
  */
 export async function barriersOn(page: Page): Promise<readonly string[]> {
   const barriers: string[] = []
@@ -11,7 +11,9 @@ export async function barriersOn(page: Page): Promise<readonly string[]> {
     await page.emulateMedia({ colorScheme, reducedMotion: "reduce" })
     await page.evaluate(everythingDrawn)
     await page.evaluate(axe.source)
-    const { violations } = await page.evaluate<AxeResults>("axe.run({ resultTypes: ['violations'] })")
+    const { violations } = await page.evaluate<AxeResults>(
+      "axe.run({ resultTypes: ['violations'], rules: { 'target-size': { enabled: navigator.maxTouchPoints > 0 } } })",
+    )
     for (const { id, impact, nodes } of violations) {
       if (impact !== "serious" && impact !== "critical") continue
       barriers.push(

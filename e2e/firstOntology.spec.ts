@@ -27,6 +27,7 @@ test("from an empty folder to something that nobody has said, and a file for oth
   await test.step("classes, properties, individuals and a fact", async () => {
     await button("Add the first class").click()
     await add("Borrower")
+    await expect(page.getByRole("tree")).toBeFocused()
     await button(/^Object properties/).click()
     await button("Add top-level object property").click()
     await add("borrows")

@@ -1,4 +1,5 @@
 import { compose } from "./application.ts"
+import { barriersOn } from "./barriers.ts"
 import { expect, test } from "./team.ts"
 
 const harbour = `
@@ -29,7 +30,11 @@ test("with a finger, an input method or a screen reader nothing happens that nob
     const remove = parents.getByRole("button", { name: "Delete" })
     await expect(remove.locator("..")).toHaveCSS("opacity", "1")
     const place = await remove.boundingBox()
-    if (!place) throw new Error("The button has no place")
+    const edit = await parents.getByRole("button", { name: "Edit" }).boundingBox()
+    if (!place || !edit) throw new Error("The buttons have no place")
+    expect(Math.min(place.width, place.height, edit.width)).toBeGreaterThanOrEqual(32)
+    expect(place.x - edit.x - edit.width).toBeGreaterThanOrEqual(12)
+    expect(await barriersOn(page)).toEqual([])
     await page.touchscreen.tap(place.x + place.width + 20, place.y + place.height / 2)
     await button("More actions").tap()
     await page.getByRole("menuitem", { name: "Set parent" }).tap()

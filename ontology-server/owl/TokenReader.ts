@@ -28,6 +28,7 @@ export class TokenReader {
   start = 0
   readonly #ownMark: string | undefined
   readonly #address: string
+  readonly #isTyped: boolean
   #position = 0
   #depth = 0
   /** What a long text still has behind `text`. */
@@ -38,13 +39,15 @@ export class TokenReader {
   #linesBefore = 0
 
   /**
-   * References belong to `address`. Lines that begin with `ownMark` look like comments but count. Bytes are decoded as they are
+   * References belong to `address`, which all files have. What is typed has none, and input methods put blanks of other
+   * widths into it. Lines that begin with `ownMark` look like comments but count. Bytes are decoded as they are
    * needed: a string could not hold all of a large file.
    */
-  constructor(source: string | Buffer, address = "", ownMark?: string) {
+  constructor(source: string | Buffer, address?: string, ownMark?: string) {
     this.#pieces = piecesOf(typeof source === "string" ? nothing : source)
     if (typeof source === "string") this.text = source
-    this.#address = address
+    this.#address = address ?? ""
+    this.#isTyped = address === undefined
     this.#ownMark = ownMark
     this.advance()
   }
@@ -87,6 +90,7 @@ export class TokenReader {
       const { text } = this
       const code = text.charCodeAt(position)
       if (code === 32 || (code >= 9 && code <= 13) || code === 0xfeff) position++
+      else if (code > 127 && this.#isTyped && /\s/.test(text[position]!)) position++
       else if (code === 35 && this.#ownMark && text.startsWith(this.#ownMark, position))
         position += this.#ownMark.length
       else if (code === 35) {

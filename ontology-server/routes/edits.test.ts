@@ -119,6 +119,15 @@ test.each([
   )
 })
 
+test("blanks of an input method separate words, and stay in names that have them", async () => {
+  const { ask } = await serverWith(`Ontology(<http://x.org/p> Declaration(Class(<http://x.org/p#T>))
+    AnnotationAssertion(rdfs:label <http://x.org/p#T> "東京\u3000タワー"))`)
+  const expression = "not\u3000東京\u3000タワー\u3000and\u3000Thing"
+  expect((await ask("POST", "/api/ontology/{pid}/expression/parse", { expression })).body).toMatchObject({
+    manchester: "(not '東京\u3000タワー') and Thing",
+  })
+})
+
 const dishes = `
 Prefix(:=<http://x.org/p#>) Prefix(o:=<http://other.org/>) Prefix(rdfs:=<http://www.w3.org/2000/01/rdf-schema#>)
 Ontology(<http://x.org/p>

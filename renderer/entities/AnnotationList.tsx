@@ -52,7 +52,7 @@ export function AnnotationList({
             key={index}
             className="group gap-2 px-4 py-0.5 focus-within:bg-hover hover:bg-hover @min-[480px]:flex"
           >
-            <div className="flex h-5 shrink-0 items-center gap-2 @min-[480px]:w-52">
+            <div className="flex h-5 shrink-0 items-center gap-2 @min-[480px]:w-52 @min-[480px]:pointer-coarse:h-8">
               <span
                 title={names[row.property] === undefined ? row.property : prefixedName(row.property)}
                 className="truncate text-muted"
@@ -115,7 +115,11 @@ export function LiteralMark({ literal }: { readonly literal: Partial<AnnotationL
 
 export function AnnotationValueText({ id, value }: { readonly id?: string; readonly value: unknown }) {
   return (
-    <p id={id} className="max-w-[90ch] min-w-0 wrap-break-word whitespace-pre-wrap select-text">
+    <p
+      id={id}
+      dir="auto"
+      className="max-w-[90ch] min-w-0 wrap-break-word whitespace-pre-wrap select-text pointer-coarse:py-1.5"
+    >
       {withoutQuotes(String(value))}
     </p>
   )

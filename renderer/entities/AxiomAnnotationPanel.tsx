@@ -115,7 +115,7 @@ export function AxiomAnnotationPanel({
             {fragmentOf(annotation.property)}
           </span>
           <span className="min-w-0 flex-1 wrap-break-word whitespace-pre-wrap select-text">
-            {annotation.value} <LiteralMark literal={annotation} />
+            <bdi>{annotation.value}</bdi> <LiteralMark literal={annotation} />
           </span>
           {isEditable && (
             <IconButton

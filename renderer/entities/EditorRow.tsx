@@ -122,7 +122,7 @@ export function EditorRow({
           {...focusStop}
           title={tooltip && keys ? `${tooltip} (${keys})` : tooltip || keys || undefined}
           onKeyDown={onKeyDown}
-          className="flex min-w-0 items-baseline gap-2 py-0.5 outline-none"
+          className="flex min-w-0 items-baseline gap-2 py-0.5 outline-none pointer-coarse:py-1.5"
         >
           <EntityTypeIcon type={mark} className="relative top-0.5" />
           <span className="min-w-0 select-text">{children}</span>
@@ -132,7 +132,7 @@ export function EditorRow({
             </Badge>
           )}
         </div>
-        <span className="flex h-6 shrink-0 items-center" onDoubleClick={event => event.stopPropagation()}>
+        <span className="flex min-h-6 shrink-0 items-center" onDoubleClick={event => event.stopPropagation()}>
           <span className={classNames("flex", !isInferred && "shown-in-row")}>{explanation}</span>
           <span className="flex shown-in-row">
             <CopyIriButtons iri={iri} />

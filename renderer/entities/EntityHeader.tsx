@@ -20,8 +20,10 @@ export function EntityHeader({
     <header className="flex shrink-0 items-start gap-2.5 bg-surface px-4 pt-2.5 pb-2">
       <EntityTypeBadge type={type} isLarge tooltip={singular} />
       <div className="min-w-0 flex-1 select-text">
-        <div className="flex items-center gap-1">
-          <h2 className="truncate text-lg font-semibold">{label}</h2>
+        <div className="flex items-center gap-1 pointer-coarse:-my-1">
+          <h2 dir="auto" className="truncate text-lg font-semibold">
+            {label}
+          </h2>
           {actions}
         </div>
         <div title={iri} className="truncate font-mono text-sm text-faint">

@@ -17,6 +17,7 @@ import {
 } from "../ontology/HierarchyNode.ts"
 import { topDataProperty, topObjectProperty } from "../ontology/propertyItem.ts"
 import { commandOfKey, isPressed } from "../ui/command.ts"
+import { keepFocusInside } from "../ui/keepFocusInside.ts"
 import { Splitter } from "../ui/Splitter.tsx"
 import { HierarchyContextMenu, hasContextMenu } from "./HierarchyContextMenu.tsx"
 import { HierarchyHeader } from "./HierarchyHeader.tsx"
@@ -113,6 +114,8 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
 
   // Whoever leaves the search field by a key arrives at the best match, as soon as that is known.
   const panel = useRef<HTMLElement>(null)
+  // The button for the first class goes with its work, the one for deleting is disabled by it.
+  useEffect(() => keepFocusInside(panel.current), [])
   const focusTree = () => panel.current?.querySelector<HTMLElement>('[role="tree"]')?.focus()
   const [leavingSearch, setLeavingSearch] = useState<string | null>(null)
   const [isArriving, setArriving] = useState(false)
@@ -194,10 +197,6 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
     <section
       ref={panel}
       aria-label={look.label}
-      // A button that its own work has disabled, such as that for deleting, loses the keyboard.
-      onBlur={({ target, relatedTarget }) => {
-        if (!relatedTarget && target.matches(":disabled")) focusTree()
-      }}
       style={{ "--panel-width": `${width}px` }}
       className={
         hideToolbarActions

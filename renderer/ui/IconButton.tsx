@@ -38,6 +38,9 @@ export function IconButton({
           pressed ? "bg-accent-tint text-accent" : "text-muted hover:bg-hover",
           !pressed && (danger ? "hover:text-error" : "hover:text-ink"),
           size === "small" ? "size-5 [&>svg]:icon-beside" : "size-7 [&>svg]:icon-alone",
+          // A finger is wider than a pointer, and what deletes is not to be hit by mistake.
+          "pointer-coarse:size-8",
+          danger && "pointer-coarse:not-first:ml-3",
           className,
         )}
       >

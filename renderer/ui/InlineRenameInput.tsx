@@ -50,6 +50,7 @@ export function InlineRenameInput({
       aria-label={label}
       value={text}
       spellCheck={false}
+      dir="auto"
       onChange={event => setText(event.target.value)}
       onClick={event => event.stopPropagation()}
       onDoubleClick={event => event.stopPropagation()}

@@ -16,6 +16,7 @@ export function TextArea({
   return (
     <textarea
       spellCheck={!mono}
+      dir={mono ? undefined : "auto"}
       onKeyDown={event => {
         if (!onConfirm || event.key !== "Enter" || event.shiftKey) return
         event.preventDefault()

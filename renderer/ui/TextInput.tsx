@@ -34,6 +34,7 @@ export function TextInput({
   const input = (
     <input
       autoComplete="off"
+      dir={mono ? undefined : "auto"}
       spellCheck={false}
       {...rest}
       type={type}

@@ -66,7 +66,9 @@ function AnnotationCard({
       </div>
       <div className="flex min-w-0 items-start gap-2">
         <div className="min-w-0 select-text">
-          <p className="max-w-[90ch] wrap-break-word whitespace-pre-wrap">{value}</p>
+          <p dir="auto" className="max-w-[90ch] wrap-break-word whitespace-pre-wrap">
+            {value}
+          </p>
           {datatype && (
             <p className="text-sm text-faint">
               {language ? `Language: ${language}` : `Datatype: ${prefixedName(datatype)}`}
