@@ -156,6 +156,14 @@ test.each([
   expect(shared).toBe(expected)
 })
 
+test.each([
+  ["label C new", "A A:a X X:new"],
+  ["label B new", "A A:a B B:new B<A X X:c"],
+])("what gets the name that a deleted class had last is not that one: %s", async (others, expected) => {
+  const acts = ["draft rename B X", "draft delete X", "draft rename C X", others, "draft pull theirs"]
+  expect((await after(...acts)).draft).toBe(expected)
+})
+
 test("a name that its class keeps does not go to another one as well", async () => {
   const acts = ["draft rename B X", "draft rename C B", "create X A", "draft raise", "approve theirs"]
   expect((await after(...acts)).shared).toBe("A A:a B B:b B<A C C:c X X:x X<A")
@@ -179,6 +187,13 @@ test.each([
     [],
     ["draft rename B X"],
     "A A:a C C:c N N:n N<X X X:b X<A",
+  ],
+  [
+    "is said of what has a new name",
+    ["draft label B one"],
+    [],
+    ["draft rename B X"],
+    "A A:a C C:c X X:one X<A",
   ],
   ["leaves what is newer", ["draft label B one"], ["draft label B two"], [], "A A:a B B:two B<A C C:c"],
   ["brings no label without its class", ["draft label B one"], [], ["draft delete B"], "A A:a C C:c"],

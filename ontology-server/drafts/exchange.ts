@@ -15,6 +15,7 @@ import {
 } from "../comparing/oneName.ts"
 import { type Choices, settle } from "../comparing/settle.ts"
 import { changesOf } from "../indexes/OntologyHeader.ts"
+import { type AxiomTable, kindOf } from "../owl/AxiomTable.ts"
 import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
 import { whileUnchanged } from "../owl/Ontology.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
@@ -24,6 +25,8 @@ import { atOnce, inSlices, type Steps } from "../timeSlices.ts"
 import type { Draft } from "./Draft.ts"
 import type { Settling } from "./DraftBase.ts"
 import { type ComparedDraft, metDifferences, sidesOf } from "./draftRecords.ts"
+
+const DECLARATION = kindOf("Declaration")
 
 /** So often a large draft is compared while others go on with one of the two. Then they wait. */
 const mostTries = 5
@@ -84,10 +87,29 @@ export function ownNames(draft: Draft): readonly NamesInTurn[] {
       for (const node of [...added, ...removed]) table.eachNameIn(node, name => names.add(name))
     return renames.filter(pair => pair.some(name => names.has(table.findName(name))))
   }
-  return draft.history
-    .nextUndos(Number.POSITIVE_INFINITY)
-    .reverse()
-    .reduce<readonly NamesInTurn[]>((names, entry) => followRenames(names, renamesLeftIn(entry)), [])
+  const endedIn = ({ set, undone }: HistoryEntry): ReadonlySet<Iri> => {
+    const contents = steps.contentOf(set.id).filter((_, part) => !undone.has(part))
+    const begun = new Set(contents.flatMap(({ added }) => declarationsIn(table, added)))
+    const ended = contents.flatMap(({ removed }) => declarationsIn(table, removed))
+    return new Set(ended.filter(name => !begun.has(name)))
+  }
+  let names: readonly NamesInTurn[] = []
+  for (const entry of draft.history.nextUndos(Number.POSITIVE_INFINITY).reverse()) {
+    names = followRenames(names, renamesLeftIn(entry))
+    if (names.length === 0) continue
+    // Something else may have got the name of what was deleted.
+    const ended = endedIn(entry)
+    names = names.filter(turns => !ended.has(turns.at(-1)!))
+  }
+  return names
+}
+
+function declarationsIn(table: AxiomTable, axioms: readonly number[]): readonly Iri[] {
+  const names: Iri[] = []
+  for (const axiom of axioms)
+    if (table.nodes.kind(table.bare(axiom)) === DECLARATION)
+      table.eachNameIn(axiom, name => names.push(table.nameAt(name)))
+  return names
 }
 
 /** Reads both while others have their turn. */

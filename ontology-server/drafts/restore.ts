@@ -5,6 +5,7 @@ import { makeChanges } from "../changes/makeChanges.ts"
 import { axiomsOf, changesTo, type NumberedChanges } from "../changes/numberedChanges.ts"
 import { followRenames, type NamesInTurn, renamesOf } from "../changes/renames.ts"
 import { takeStep } from "../changes/takeStep.ts"
+import { underPresentNames } from "../changes/underLaterNames.ts"
 import { between } from "../comparing/oneName.ts"
 import type { Choices } from "../comparing/settle.ts"
 import { type AxiomTable, kindOf } from "../owl/AxiomTable.ts"
@@ -69,7 +70,10 @@ export async function restore(
       .flatMap(changes => byEntity(table, changes, renamesOf(merged.set)))
       .filter(piece => !isThere(piece))
     if (pieces.length === 0) throw new Refusal("conflict", "Your draft says all of this already.")
-    const later = [...since.flatMap(changesIn), axiomsOf(table, changesTo(from, mine))]
+    // A new name alone is nothing newer.
+    const renamings = [{ time: 0, renames: own }]
+    const changes = underPresentNames(axiomsOf(table, changesTo(from, mine)), { time: 0, renamings })
+    const later = [...since.flatMap(changesIn), changes]
     const step = {
       type: "redo",
       content: pieces.map(piece => axiomsOf(table, piece)),
