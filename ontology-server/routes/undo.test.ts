@@ -228,6 +228,21 @@ test("an edit of a class that is gone again reaches no other one that had its na
   expect(await labels()).toBe("Food")
 })
 
+test("a class gets its old name back though another one has had its present name meanwhile", async () => {
+  const { post, ask, create, edit, labels } = await serverWithEdits()
+  const rename = async (name: string, latter: string) =>
+    (await ask("POST", "/api/ontology/entity/{pid}/rename", { oldIri: x(name), newIri: x(latter) })).body
+      .changeSetId
+  await create("Soup")
+  const first = await rename("Soup", "Broth")
+  const deletion = await edit({ type: "deleteClass", iri: x("Broth") })
+  await rename("Food", "Broth")
+  await rename("Broth", "Meal")
+  expect((await post(`change-sets/${deletion}/undo`)).status).toBe(200)
+  expect((await post(`change-sets/${first}/undo`)).status).toBe(200)
+  expect(await labels()).toBe("Meal Soup")
+})
+
 test("no class comes to stand below itself, by a drag or by an undo", async () => {
   const { post, ask, create, edit } = await serverWithEdits()
   await create("A", "Food")

@@ -327,9 +327,22 @@ export class ChangeHistory {
     let present = name
     for (const { time, renames, madeBy } of this.#renaming) {
       const latter = time > since && renames.find(([former]) => former === present)?.[1]
-      if (!latter) continue
+      if (!latter || this.#wasAway(present, since, time)) continue
       if (madeBy !== undefined && !this.get(madeBy)?.undone.size) return true
       present = latter
+    }
+    return false
+  }
+
+  /** Whether something that had a name since some time was deleted at another one: then that was the name of something else. */
+  #wasAway(iri: Iri, since: number, then: number): boolean {
+    for (const { set, undone, latest = set } of this.about(iri)) {
+      const time = Date.parse(set.time)
+      if (time <= since) return false
+      const isAway = ({ gone }: ChangePart, index: number) =>
+        gone?.includes(iri) && (!undone.has(index) || Date.parse(latest.time) > then)
+      const isRenamed = renamesOf(set).some(([former]) => former === iri)
+      if (time < then && !isRenamed && set.parts.some(isAway)) return true
     }
     return false
   }
