@@ -351,7 +351,9 @@ export class ChangeHistory {
   laterName(iri: Iri): Iri | undefined {
     let name = iri
     const place = this.#renaming.findLastIndex(({ renames }) => renames.some(([former]) => former === iri))
-    if (place < 0 || this.#hasEnded(iri, this.#renaming[place]!.time)) return undefined
+    const renaming = this.#renaming[place]
+    // A new name that was taken back may have been that of something else for a while, which is gone again.
+    if (!renaming || this.#hasEnded(iri, renaming.madeAt ?? renaming.time)) return undefined
     let since = Number.NEGATIVE_INFINITY
     for (const { time, renames } of this.#renaming.slice(place)) {
       const latter = renames.find(([former]) => former === name)?.[1]
