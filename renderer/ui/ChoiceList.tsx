@@ -69,7 +69,7 @@ export function ChoiceList<Item extends Choice>(props: ChoiceListProps<Item>) {
       onClick={keepFocusOnList}
       handle={list}
       items={choices}
-      rowHeight={24}
+      rowHeight={window.matchMedia?.("(pointer: coarse)").matches ? 32 : 24}
       plainUpTo={100}
       itemKey={choice => choice.id}
       className={classNames("py-1 focus-visible:-outline-offset-2", className)}
@@ -84,7 +84,7 @@ export function ChoiceList<Item extends Choice>(props: ChoiceListProps<Item>) {
             title={choice.id}
             onClick={() => onSelect(choice)}
             className={classNames(
-              "group mx-1 flex h-6 items-center gap-2 rounded-sm px-2 select-none",
+              "group mx-1 flex h-6 items-center pointer-coarse:h-8 gap-2 rounded-sm px-2 select-none",
               choice.id === selectedId ? "bg-accent-tint font-medium" : "hover:bg-hover",
             )}
           >

@@ -66,7 +66,7 @@ function AnnotationCard({
       </div>
       <div className="flex min-w-0 items-start gap-2">
         <div className="min-w-0 select-text">
-          <p dir="auto" className="max-w-[90ch] wrap-break-word whitespace-pre-wrap">
+          <p dir="auto" className="w-fit max-w-[90ch] wrap-break-word whitespace-pre-wrap">
             {value}
           </p>
           {datatype && (
