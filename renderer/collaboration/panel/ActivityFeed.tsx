@@ -4,9 +4,10 @@ import type { TrackedChange } from "../../../protocol/routes/collaboration.ts"
 import { navigateToEntity } from "../../editing/navigateToEntity.ts"
 import { Button } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
-import { DialogFrame } from "../../ui/DialogFrame.tsx"
+import { DialogFrame, DiscardQuestion } from "../../ui/DialogFrame.tsx"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { keepFocusInside } from "../../ui/keepFocusInside.ts"
+import { noteTyped } from "../../ui/unfinishedWork.ts"
 import { useCollaboration } from "../CollaborationContext.tsx"
 import { ChangeDetailPane } from "./ChangeDetailPane.tsx"
 import {
@@ -42,6 +43,19 @@ export function ActivityFeed({
   const { changes, selected } = feed
   const [showsAll, setShowsAll] = useState(false)
   const [question, setQuestion] = useState<Question | null>(null)
+  /** What the user has turned to, while they are asked about the request that they were typing. */
+  const [next, setNext] = useState<TrackedChange | null>()
+  const [holder] = useState(() => ({}))
+  // What is on its way to the server is not lost.
+  const isTyped = feed.note.trim() !== "" && feed.action !== "modification"
+  useEffect(() => {
+    noteTyped(holder, isTyped)
+    return () => noteTyped(holder, false)
+  }, [holder, isTyped])
+  const select = (change: TrackedChange | null) => {
+    if (!isTyped) feed.select(change)
+    else if (change?.id !== selected?.id) setNext(change)
+  }
   const selectedId = selected?.id ?? null
   useEffect(() => {
     onDetail(selectedId)
@@ -84,7 +98,7 @@ export function ActivityFeed({
               <FeedRow
                 change={change}
                 isSelected={change.id === selected?.id}
-                onSelect={() => feed.select(change)}
+                onSelect={() => select(change)}
               />
             </li>
           ))}
@@ -104,7 +118,7 @@ export function ActivityFeed({
           status={feed.status}
           modificationNote={feed.note}
           setModificationNote={feed.setNote}
-          onClose={() => feed.select(null)}
+          onClose={() => select(null)}
           onNavigate={handleGoToEntity}
           onRollback={change =>
             setQuestion({
@@ -119,6 +133,16 @@ export function ActivityFeed({
               onConfirm: () => void feed.handleRollbackSubChange(change, subChangeId),
             })
           }
+        />
+      )}
+      {next !== undefined && (
+        <DiscardQuestion
+          onKeep={() => setNext(undefined)}
+          onDiscard={() => {
+            setNext(undefined)
+            feed.setNote("")
+            feed.select(next)
+          }}
         />
       )}
       {question && <RollbackQuestion {...question} onClose={() => setQuestion(null)} />}

@@ -188,6 +188,8 @@ test("what was reverted, or is a rollback, cannot be rolled back; a note is sent
   expect(screen.getByText(/^Reverted by Ben/)).toBeTruthy()
   await click(/Class A/)
   await user.type(screen.getByLabelText("Request modification"), "  Why?  ")
+  await click(/Class U/)
+  await click("Keep editing")
   await click("Send modification request")
   await screen.findByText("Modification request sent")
   expect(asked("comments")[0]?.body).toMatchObject({ text: "[Modification requested] Why?" })
