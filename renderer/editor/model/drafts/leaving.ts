@@ -76,7 +76,8 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
           // After "Leave" the address is ahead of the ontology that is still open.
           if (model.isLeaveAgreed || !isUnfinished(store) || placeWithSecond === window.location.href) return
           placeWithSecond = window.location.href
-          window.history.pushState(null, "", placeWithSecond)
+          // A reload finds the file by what the entry knows.
+          window.history.pushState(window.history.state, "", placeWithSecond)
         }
         const onPopState = () => {
           if (placeWithSecond !== window.location.href) return
