@@ -40,6 +40,7 @@ export function readEntity(
 /** Who is known here must be one of these kinds; strangers become what they are used as. */
 export function refuseOtherKind({ names }: NamedOntology, iri: Iri, kinds: readonly EntityKind[]): void {
   const [kind, ...others] = names.kindsOf(iri)
+  if (kind === undefined) refuseLongName(iri)
   // Anything may be an individual as well.
   const isFitting =
     kind === undefined || [kind, ...others, "NamedIndividual" as const].some(each => kinds.includes(each))
