@@ -110,7 +110,7 @@ export function ActionStrip() {
             }}
           >
             <Download size={13} />
-            <span className="hidden xl:inline">Desktop</span>
+            <span className="hidden 2xl:inline">Desktop</span>
           </a>
         </Tooltip>
       )}
