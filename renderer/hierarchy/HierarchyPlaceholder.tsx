@@ -44,13 +44,16 @@ export function NoChoice({
 }
 
 const firstSteps = {
-  Classes: { one: "class", meaning: "A class is a kind of thing, such as Book or Person." },
+  Classes: {
+    addFirst: "Add the first class",
+    meaning: "A class is a kind of thing, such as Book or Person.",
+  },
   ObjectProperties: {
-    one: "object property",
+    addFirst: "Add the first object property",
     meaning: "An object property relates one thing to another, such as a book to its author.",
   },
   DataProperties: {
-    one: "data property",
+    addFirst: "Add the first data property",
     meaning: "A data property gives a thing a value, such as a book its title.",
   },
 }
@@ -63,11 +66,11 @@ export function NoneYet({
   readonly kind: keyof typeof firstSteps
   readonly onAdd: (() => void) | undefined
 }) {
-  const { one, meaning } = firstSteps[kind]
+  const { addFirst, meaning } = firstSteps[kind]
   return (
     <EmptyState
       title={`This ontology has no ${entityKindLooks[kind].label.toLowerCase()} yet`}
-      actions={onAdd && <Button onClick={onAdd}>Add the first {one}</Button>}
+      actions={onAdd && <Button onClick={onAdd}>{addFirst}</Button>}
       className="flex-5 justify-start!"
     >
       {meaning}
