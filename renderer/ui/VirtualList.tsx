@@ -64,6 +64,15 @@ export function VirtualList<Item>({
   ...rest
 }: VirtualListProps<Item>) {
   const scroller = useRef<HTMLDivElement>(null)
+  const former = useRef(items)
+  /** Where the item stands that was the one at `index` when the list was drawn last; -1 when it is gone. */
+  const placeOf = (index: number) => {
+    const item = former.current[index]
+    if (item === undefined) return -1
+    const key = itemKey(item, index)
+    const isSame = (other: Item | undefined, at: number) => other !== undefined && itemKey(other, at) === key
+    return isSame(items[index], index) ? index : items.findIndex(isSame)
+  }
   const virtualizer = useVirtualizer({
     count: items.length,
     getScrollElement: () => scroller.current,
@@ -76,8 +85,9 @@ export function VirtualList<Item>({
     // A row in which somebody types stays, however far it is scrolled away.
     rangeExtractor(range) {
       const field = scroller.current?.querySelector("[data-index] input:focus")
-      const typedRow = Number(field?.closest<HTMLElement>("[data-index]")?.dataset.index ?? range.startIndex)
-      return [...new Set([...defaultRangeExtractor(range), typedRow])].sort((a, b) => a - b)
+      const typedRow = placeOf(Number(field?.closest<HTMLElement>("[data-index]")?.dataset.index))
+      const rows = defaultRangeExtractor(range)
+      return typedRow < 0 || rows.includes(typedRow) ? rows : [...rows, typedRow].sort((a, b) => a - b)
     },
     paddingEnd: roomBelow ?? 0,
     scrollPaddingEnd: roomBelow ?? 0,
@@ -89,15 +99,11 @@ export function VirtualList<Item>({
   useEffect(() => see(items.slice(startIndex, endIndex + 1)), [items, startIndex, endIndex])
 
   // Browsers do so for rows that are simply drawn: what comes or goes above leaves those in sight where they are.
-  const former = useRef(items)
   const keepInSight = useEffectEvent(() => {
     const top = virtualizer.scrollOffset ?? 0
     const index = Math.floor(top / rowHeight)
-    const first = former.current[index]
-    if (isPlain || measured || top === 0 || first === undefined || !scroller.current) return
-    const key = itemKey(first, index)
-    const isFirst = (item: Item | undefined, at: number) => item !== undefined && itemKey(item, at) === key
-    const now = isFirst(items[index], index) ? index : items.findIndex(isFirst)
+    if (isPlain || measured || top === 0 || !scroller.current) return
+    const now = placeOf(index)
     if (now >= 0 && now !== index) scroller.current.scrollTop = top + (now - index) * rowHeight
   })
   useLayoutEffect(() => {
