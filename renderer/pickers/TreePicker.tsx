@@ -62,7 +62,7 @@ export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<No
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is told anew when the tree is another one
   useEffect(() => tellSearched(), [search.tree])
   const forgetDeleted = useEffectEvent((change: CommittedChange) => {
-    if (change.projectId !== copy?.projectId || change.opTypes.some(type => type !== "deleteClass")) return
+    if (change.projectId !== copy?.projectId || !change.opTypes.includes("deleteClass")) return
     for (const iri of change.entityIRIs) {
       remove(iri)
       search.forget(iri)

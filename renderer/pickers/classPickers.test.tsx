@@ -2,7 +2,7 @@ import { act, fireEvent, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { useState } from "react"
 import { expect, test, vi } from "vitest"
-import { announceAppliedMutation } from "../core/committedChanges.ts"
+import { announceAppliedMutation, publishCommittedChange } from "../core/committedChanges.ts"
 import { sharedCopy } from "../core/ontologyCopy.ts"
 import { answerRequests } from "../editor/model/testRequests.ts"
 import type { ClassItem } from "../ontology/classItem.ts"
@@ -114,7 +114,7 @@ test("a class that was never loaded is found by its name, and the picker waits f
   expect(onSelect.mock.calls.map(([{ id }]) => id)).toEqual([iri("Pie"), iri("Pie")])
 })
 
-test("a deleted class leaves what a search has found", async () => {
+test("a deleted class leaves what a search has found, an edited one stays", async () => {
   answerRequests({
     "GET /api/ontology/search/p1": () => ({
       groups: { CLASS: [{ id: iri("Pie"), label: "Pie" }] },
@@ -132,6 +132,12 @@ test("a deleted class leaves what a search has found", async () => {
   )
   await userEvent.keyboard("pie")
   await screen.findByRole("treeitem", { name: "Pie" })
+  const edited = { projectId: "p1", draft: false, entityIRIs: [iri("Pie")] }
+  act(() => {
+    publishCommittedChange({ ...edited, direction: "APPLY", isRemote: true })
+    publishCommittedChange({ ...edited, direction: "UNDO" })
+  })
+  screen.getByRole("treeitem", { name: "Pie" })
   act(() => announceAppliedMutation("p1", [{ type: "deleteClass", iri: iri("Pie") }], undefined, false))
   await waitFor(() => expect(screen.queryByRole("treeitem", { name: "Pie" })).toBeNull())
 })
