@@ -35,9 +35,14 @@ export function ProgressChips() {
 }
 
 function ReasonerChip() {
-  const { reasoner, isWorking, stop } = useEditorScreen(model => ({
+  const { reasoner, advice, isWorking, stop } = useEditorScreen(model => ({
     reasoner: model.selectedReasoner,
-    isWorking: model.isReasonerLoading || model.isConsistencyLoading || model.isLoadingInferredTree,
+    advice: model.longRunAdvice,
+    isWorking:
+      model.isReasonerLoading ||
+      model.isConsistencyLoading ||
+      model.isLoadingInferredTree ||
+      model.longRunAdvice !== null,
     stop: model.stopReasoner,
   }))
   // Most ontologies take no time.
@@ -45,7 +50,7 @@ function ReasonerChip() {
   if (!isShown) return null
   return (
     <ProgressChip
-      text={`${reasoner} is reasoning…`}
+      text={advice ?? `${reasoner} is reasoning…`}
       className="left-1/2 -translate-x-1/2"
       action="Stop"
       onAction={() => void stop()}
@@ -67,12 +72,12 @@ function ProgressChip({ text, className, action, onAction }: ProgressChipProps) 
       role="status"
       data-takes-clicks
       className={classNames(
-        "fixed bottom-4 z-50 flex items-center gap-2 rounded border border-line-strong bg-raised px-3 py-1.5 shadow-raised",
+        "fixed bottom-4 z-50 flex w-max items-center gap-2 rounded border border-line-strong bg-raised px-3 py-1.5 shadow-raised",
         className,
       )}
     >
-      <Spinner size={13} className="text-accent" />
-      <span className="max-w-80 truncate">{text}</span>
+      <Spinner size={13} className="shrink-0 text-accent" />
+      <span className="line-clamp-4 max-w-80 wrap-anywhere">{text}</span>
       <Button size="small" onClick={onAction}>
         {action}
       </Button>

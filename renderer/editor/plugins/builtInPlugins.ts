@@ -224,7 +224,7 @@ export const builtInPlugins: Readonly<Record<BuiltInPluginId, BuiltInPlugin>> = 
         projectId: model.copy.projectId,
         draftUserId: model.copy.isDraft ? identityOf(model).userId : undefined,
         selectedReasoner: model.selectedReasoner,
-        reasonerAdvice: model.reasonerAdvice,
+        reasonerAdvice: model.longRunAdvice ?? model.reasonerAdvice,
         isReasonerRunning: model.isReasonerRunning,
         isReasonerLoading: model.isReasonerLoading,
         isReasonerSynced: model.isReasonerSynced,

@@ -128,14 +128,17 @@ test("a long run says how long it has been, and what is quicker", async () => {
   const { model } = openProject({ [classify]: () => new Promise(resolve => (finish = resolve)) })
   const run = model().startReasoner()
   await pass(60_000)
-  expect(notices).toEqual([
-    expect.stringContaining("HermiT has been at work for a minute. ELK answers within seconds"),
-  ])
+  expect(model().longRunAdvice).toContain("HermiT has been at work for a minute. ELK answers within seconds")
   await pass(60_000)
-  expect(model().reasonerAdvice).toContain("2 minutes")
+  expect(model().longRunAdvice).toContain("2 minutes")
   finish(classified)
   await run
-  expect(model().reasonerAdvice).toBeNull()
+  expect(model().longRunAdvice).toBeNull()
+
+  void model().startReasoner()
+  await pass(60_000)
+  await model().stopReasoner()
+  expect(model().longRunAdvice).toBeNull()
 })
 
 test("a refusal fails the run with its text, and is no empty result", async () => {

@@ -42,6 +42,8 @@ interface ReasonerGroup {
     readonly isReasonerFollowing: boolean
     /** Which reasoner might do better. */
     readonly reasonerAdvice: string | null
+    /** How long a reasoner has been at work, once that is minutes. */
+    readonly longRunAdvice: string | null
   }
   readonly ofScreen: {
     readonly selectedReasoner: string
@@ -64,7 +66,12 @@ interface ReasonerGroup {
   }
 }
 
-const idle = { isReasonerRunning: false, isReasonerLoading: false, reasonerBundle: null } as const
+const idle = {
+  isReasonerRunning: false,
+  isReasonerLoading: false,
+  reasonerBundle: null,
+  longRunAdvice: null,
+} as const
 const nothingInferred = {
   inferredClassHierarchy: [],
   inferredObjectPropertyHierarchy: [],

@@ -1,4 +1,3 @@
-import { notificationService } from "../../../core/notificationService.ts"
 import type { ReasonerSnapshot } from "../../../editing/reasoning/ReasonerSnapshot.ts"
 import {
   cancelReasonerSnapshots,
@@ -34,16 +33,17 @@ export async function tellingHowLong<Answer>(
   work: Promise<Answer>,
 ): Promise<Answer> {
   let minutes = 0
-  const clock = setInterval(() => {
-    const reasonerAdvice = longRunAdvice(reasoner, ++minutes)
-    if (request.set({ reasonerAdvice }) && minutes === 1)
-      notificationService.info("The Reasoner Is Still at Work", reasonerAdvice)
-  }, 60_000)
+  // One that was called off may have left its own.
+  request.set({ longRunAdvice: null })
+  const clock = setInterval(
+    () => void request.set({ longRunAdvice: longRunAdvice(reasoner, ++minutes) }),
+    60_000,
+  )
   try {
     return await work
   } finally {
     clearInterval(clock)
-    if (minutes > 0) request.set({ reasonerAdvice: null })
+    request.set({ longRunAdvice: null })
   }
 }
 
