@@ -1,6 +1,5 @@
 import { localName } from "../core/iriNames.ts"
 import type { HierarchyDisplayMode } from "../core/preferencesService.ts"
-import type { HierarchyNode } from "../ontology/HierarchyNode.ts"
 
 interface RowLabelSettings {
   readonly displayMode: HierarchyDisplayMode
@@ -17,7 +16,7 @@ export function applyLabelTemplate(template: string, label: string | undefined, 
 
 /** What a row reads, and the name that it hides. */
 export function rowLabel(
-  node: HierarchyNode,
+  node: { readonly id: string; readonly label: string },
   settings: RowLabelSettings,
 ): { readonly text: string; readonly tooltip: string } {
   const name = localName(node.id)

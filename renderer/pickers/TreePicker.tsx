@@ -1,12 +1,13 @@
-import { useEffect, useEffectEvent, useRef, useState } from "react"
+import { useContext, useEffect, useEffectEvent, useRef, useState } from "react"
 import type { CommittedChange } from "../../protocol/pageEvents.ts"
 import { subscribeCommittedChanges } from "../core/committedChanges.ts"
 import { delay } from "../core/delay.ts"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { EntityHierarchyPanel } from "../hierarchy/EntityHierarchyPanel.tsx"
+import { EntityNames } from "../hierarchy/EntityNames.ts"
 import type { SearchWords } from "../hierarchy/hierarchyPanelProps.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
-import { findNode, findParentNode, pathToNode } from "../ontology/entityTree.ts"
+import { findNode, findParentNode, flattenTree, pathToNode } from "../ontology/entityTree.ts"
 import type { HierarchyNode } from "../ontology/HierarchyNode.ts"
 import { Notice } from "../ui/Notice.tsx"
 import { type CreateInTree, NewEntityBar } from "./NewEntityBar.tsx"
@@ -58,6 +59,8 @@ export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<No
     searchesIris: props.searchesIris ?? false,
     initialQuery: props.initialSearch,
   })
+  const { readNames, ...naming } = useContext(EntityNames)
+  useEffect(() => readNames(flattenTree(search.tree).map(({ id }) => id)), [readNames, search.tree])
   const tellSearched = useEffectEvent(() => props.onSearched?.(search.tree))
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is told anew when the tree is another one
   useEffect(() => tellSearched(), [search.tree])
@@ -126,6 +129,7 @@ export function TreePicker<Node extends HierarchyNode>(props: TreePickerProps<No
         <NewEntityBar {...{ kind, selected }} {...props} onAdd={props.onAdd && add} />
       )}
       <EntityHierarchyPanel
+        {...naming}
         hideToolbarActions
         searchWords={props.searchWords}
         countsInstances={props.countsInstances ?? false}

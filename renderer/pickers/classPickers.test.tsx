@@ -5,6 +5,7 @@ import { expect, test, vi } from "vitest"
 import { announceAppliedMutation, publishCommittedChange } from "../core/committedChanges.ts"
 import { sharedCopy } from "../core/ontologyCopy.ts"
 import { answerRequests } from "../editor/model/testRequests.ts"
+import { EntityNames } from "../hierarchy/EntityNames.ts"
 import type { ClassItem } from "../ontology/classItem.ts"
 import { ClassSelectorDialog } from "./ClassSelectorDialog.tsx"
 import { DomainClassSelectorDialog } from "./DomainClassSelectorDialog.tsx"
@@ -50,6 +51,28 @@ test.each([
   await userEvent.keyboard("{ArrowLeft}{ArrowRight}{ArrowRight}")
   await shown("Pie")
   expect(screen.queryByText(/could not be loaded/)).toBeNull()
+})
+
+test("classes are called in a picker as in the tree, also those that only the picker has loaded", async () => {
+  answerRequests({ "GET /api/ontology/classes/children/p1": () => [node("c_1")] })
+  const readNames = vi.fn()
+  const annotationValues = { [iri("Food")]: "Speisen", [iri("c_1")]: "Torte" }
+  drawDialog(
+    <EntityNames value={{ displayMode: "annotation", customTemplate: "", annotationValues, readNames }}>
+      <ClassSelectorDialog
+        isOpen
+        classHierarchy={tree}
+        copy={sharedCopy("p1")}
+        onSelect={vi.fn()}
+        onClose={vi.fn()}
+      />
+    </EntityNames>,
+  )
+  await userEvent.click(await shown("Speisen"))
+  await userEvent.keyboard("{ArrowRight}{ArrowRight}")
+  await userEvent.click(await shown("Torte"))
+  expect(screen.getByText(/^Selected:/).textContent).toBe("Selected: Torte")
+  expect(readNames.mock.lastCall?.[0]).toContain(iri("c_1"))
 })
 
 test("a class that is made in a picker is chosen there", async () => {

@@ -3,8 +3,9 @@ import { useCollaboration } from "../../collaboration/CollaborationContext.tsx"
 import { useAuth } from "../../core/AuthContext.tsx"
 import { useEntityPreferences } from "../../core/entityPreferences.tsx"
 import { useDraftSettings } from "../../editing/drafts/useDraftSettings.ts"
+import { EntityNames } from "../../hierarchy/EntityNames.ts"
 import { createEditorScreenStore, type EditorScreenStore } from "./createEditorScreenStore.ts"
-import { EditorScreenContext } from "./EditorScreenContext.ts"
+import { EditorScreenContext, useEditorScreen } from "./EditorScreenContext.ts"
 import { startScreen } from "./startScreen.ts"
 import type { EditorScreenInputs, FileSelection } from "./types.ts"
 
@@ -43,7 +44,7 @@ export function EditorScreenProvider({
   return (
     <EditorScreenContext value={store}>
       <DraftSettingsInput store={store} />
-      {children}
+      <ShownNames>{children}</ShownNames>
     </EditorScreenContext>
   )
 }
@@ -64,6 +65,17 @@ function toInputs(
     onGoToWorkspace: props.onGoToWorkspace,
     onFileSelected: props.onFileSelected,
   }
+}
+
+/** Pickers name entities as the tree does. */
+function ShownNames({ children }: { readonly children: ReactNode }) {
+  const naming = useEditorScreen(model => ({
+    displayMode: model.displayMode,
+    customTemplate: model.customTemplate,
+    annotationValues: model.annotationValues,
+    readNames: model.loadMissingAnnotationLabels,
+  }))
+  return <EntityNames value={naming}>{children}</EntityNames>
 }
 
 /** The draft settings follow the open ontology, not the screen's props. */

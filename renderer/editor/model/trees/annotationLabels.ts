@@ -17,8 +17,8 @@ interface AnnotationLabelGroup {
   readonly operations: {
     /** Reads the values of some entities; never throws. */
     fetchAnnotationLabels(iris: readonly string[], propertyIri: string): Promise<void>
-    /** Reads the labels of all loaded entities that have not been asked for. */
-    loadMissingAnnotationLabels(): void
+    /** Reads the labels of all loaded entities that have not been asked for, and of others that are shown. */
+    loadMissingAnnotationLabels(others?: readonly string[]): void
     /** For entities that have changed, or for all: their values are read again. */
     forgetAnnotationLabels(iris?: readonly string[]): void
   }
@@ -59,10 +59,10 @@ export const annotationLabelGroup: ScreenGroup<AnnotationLabelGroup> = {
         set(({ annotationValues }) => ({
           annotationValues: Object.fromEntries(Object.entries(annotationValues).filter(isKept)),
         }))
-        get().loadMissingAnnotationLabels()
+        get().loadMissingAnnotationLabels([...forgotten])
       },
 
-      loadMissingAnnotationLabels() {
+      loadMissingAnnotationLabels(others = []) {
         const model = get()
         const isShown = model.displayMode === "annotation" && model.displayAnnotationPropIri !== ""
         const purpose = isShown
@@ -74,14 +74,15 @@ export const annotationLabelGroup: ScreenGroup<AnnotationLabelGroup> = {
           set({ annotationValues: {} })
         }
         if (!isShown) return
-        const missing = [
+        const loaded = [
           ...flattenTree(model.classHierarchy),
           ...flattenTree(model.objectPropertyHierarchy),
           ...flattenTree(model.dataPropertyHierarchy),
           ...flattenTree(model.annotationPropertyHierarchy),
           ...model.individuals,
           ...model.datatypes,
-        ].flatMap(({ id }) => (id && !requestedLabels.has(id) ? [id] : []))
+        ].map(({ id }) => id)
+        const missing = [...loaded, ...others].filter(id => id && !requestedLabels.has(id))
         for (const id of missing) requestedLabels.add(id)
         void model.fetchAnnotationLabels([...new Set(missing)], model.displayAnnotationPropIri)
       },
