@@ -4,6 +4,7 @@ import { notificationService } from "../../../core/notificationService.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+import { askAboutNotes } from "./askAboutNotes.ts"
 
 /** What the tab "Individuals by class" shows. The list itself lasts as long as the tab is shown. */
 interface ClassInstanceGroup {
@@ -60,6 +61,18 @@ export const classInstanceGroup: ScreenGroup<ClassInstanceGroup> = {
             // The same class may only have another name.
             ...(selectedItem?.id !== instancesClass?.id && ofClass),
           })
+        }
+      },
+    },
+    {
+      reads: ({ currentProjectId, selectedInstance }) => [currentProjectId, selectedInstance?.id],
+      run({ currentProjectId, selectedInstance: left, instancesClass }, store) {
+        return () => {
+          const model = store.getState()
+          if (!left || model.currentProjectId !== currentProjectId || model.selectedInstance?.id === left.id)
+            return
+          const there = { instancesClass, selectedItem: instancesClass, selectedInstance: left }
+          askAboutNotes(model, "Individuals", left, () => store.setState(there))
         }
       },
     },

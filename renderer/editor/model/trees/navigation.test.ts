@@ -153,3 +153,26 @@ test("whoever turns to another class is asked about the note that they were typi
   store.getState().dialogs.confirm?.onConfirm()
   expect(hasTypedNotes(["p"])).toBe(false)
 })
+
+test.each([
+  ["another individual", { selectedInstance: { id: "http://x.org/cellar#Food", label: "the food" } }],
+  ["another class", { selectedItem: entity("Food") }],
+])("turning from an individual of a class to %s asks the same", async (_, turn) => {
+  const store = openScreen()
+  onTestFinished(startScreen(store))
+  store.setState({ activeEditorTab: "IndividualsByClass", selectedItem: entity("Drink") })
+  await expect.poll(() => store.getState().instancesClass?.id).toBe(x("Drink"))
+  store.setState({ selectedInstance: entity("Käse") })
+  await Promise.resolve()
+  keepNote(["p", x("Käse"), "axiom"], "Why cheese")
+  onTestFinished(() => keepNote(["p", x("Käse"), "axiom"], ""))
+  store.setState(turn)
+  await expect.poll(() => store.getState().dialogs.confirm?.message).toContain("Käse")
+  store.getState().dialogs.confirm?.onCancel?.()
+  await Promise.resolve()
+  expect(store.getState()).toMatchObject({
+    activeEditorTab: "IndividualsByClass",
+    instancesClass: entity("Drink"),
+    selectedInstance: entity("Käse"),
+  })
+})

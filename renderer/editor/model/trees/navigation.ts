@@ -3,7 +3,6 @@ import { type EntityNavigation, onPageEvent } from "../../../../protocol/pageEve
 import { iriLocalName, isFullIri, lastSegment } from "../../../core/iriNames.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { entityTabForChange } from "../../../editing/navigateToEntity.ts"
-import { forgetTypedNotes, hasTypedNotes } from "../../../entities/typedNotes.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
 import { findNode, pathToNode } from "../../../ontology/entityTree.ts"
 import {
@@ -15,6 +14,7 @@ import {
 import { currentUserId } from "../readParameters.ts"
 import type { ScreenRequest } from "../requests.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
+import { askAboutNotes } from "./askAboutNotes.ts"
 import { entitiesOf, heldEntity } from "./heldEntities.ts"
 import { shownReasoner, sourceData, viewModeOf, withClasses } from "./hierarchySources.ts"
 import { leavingKind } from "./shownKind.ts"
@@ -161,23 +161,13 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
   },
   effects: [
     {
-      // Whoever turns to another entity is asked about what they have typed about this one.
       reads: ({ currentProjectId, selectedItem }) => [currentProjectId, selectedItem?.id],
       run({ currentProjectId, entitiesTab, selectedItem: left }, store) {
         return () => {
-          const { currentProjectId: projectId, selectedItem, openDialog, openByIri } = store.getState()
-          if (!left || !projectId || projectId !== currentProjectId || selectedItem?.id === left.id) return
-          const typed = [projectId, left.id]
-          // What was deleted or has another name cannot be shown again.
-          if (!hasTypedNotes(typed) || !heldEntity(store.getState(), entitiesTab, left.id)) return
-          openDialog("confirm", {
-            title: "Discard what you typed?",
-            message: `Your note on an axiom of ${left.label} has not been saved.`,
-            confirmLabel: "Discard",
-            cancelLabel: "Keep editing",
-            onConfirm: () => forgetTypedNotes(typed),
-            onCancel: () => openByIri(left.id),
-          })
+          const model = store.getState()
+          if (!left || model.currentProjectId !== currentProjectId || model.selectedItem?.id === left.id)
+            return
+          askAboutNotes(model, entitiesTab, left, () => model.openByIri(left.id))
         }
       },
     },
