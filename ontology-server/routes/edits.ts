@@ -134,10 +134,8 @@ export function editRoutes(router: Router, services: Services): void {
       const name = body.text("name", "")
       const found =
         name === "" ? { iri, isTaken: open.names.kindsOf(iri).length > 0 } : iriForName(open, iri, name)
-      return {
-        ...found,
-        advice: /Property$/.test(body.text("type")) ? adviceOnProperty(found.iri) : undefined,
-      }
+      const isNewProperty = !found.isTaken && /Property$/.test(body.text("type"))
+      return { ...found, advice: isNewProperty ? adviceOnProperty(found.iri) : undefined }
     },
     { reads: true },
   )

@@ -83,7 +83,7 @@ function OpenDialog({
   const datatype = chosenDatatype ?? (property === owlDeprecated ? "xsd:boolean" : "xsd:string")
   const [isText, setIsText] = useState(initialIsText)
   const valuePanel = useRef<HTMLDivElement>(null)
-  const { isRunning, failure, submit, lateAnswer } = useSubmission(onClose)
+  const { isRunning, failure, submit, forgetFailure, lateAnswer } = useSubmission(onClose)
   const choices = annotationPropertyChoice(propertySource.availableProperties, "")
   const propertyName = choices.find(({ id }) => id === property)?.label ?? prefixedName(property)
   const canAdd = property !== "" && value.trim() !== ""
@@ -121,7 +121,10 @@ function OpenDialog({
         </>
       }
     >
-      <div className="flex min-h-0 flex-1 border-y border-line max-md:flex-col max-md:overflow-y-auto">
+      <div
+        onInput={forgetFailure}
+        className="flex min-h-0 flex-1 border-y border-line max-md:flex-col max-md:overflow-y-auto"
+      >
         <AnnotationPropertyColumn
           {...propertySource}
           copy={copy}

@@ -128,7 +128,8 @@ export function UsedBy({
       title={iri}
       className={classNames(
         look,
-        "cursor-pointer text-left underline decoration-line-strong underline-offset-[3px] hover:decoration-current",
+        // Its first line stands beside the kind of use, not its last one.
+        "cursor-pointer text-left align-top underline decoration-line-strong underline-offset-[3px] hover:decoration-current",
       )}
       onClick={() => onNavigate(iri, type)}
     >
