@@ -7,6 +7,7 @@ import type { UndoQueue, UndoRunTransport, UndoStep, UndoStepOutcome } from "./U
 import { UndoRunController } from "./UndoRunController.ts"
 
 const copy = sharedCopy("p")
+const refusal = { kind: "refused", message: "Pizza changed since." } as const
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -168,7 +169,7 @@ test("a step whose result stays unknown pauses the run and goes on under its old
 test("a refusal that comes late is no unknown result: the step goes on under a new id", async () => {
   const { server, controller, pressUndo } = start("a")
   server.answers.push(...Array.from({ length: 11 }, () => ({ kind: "running" }) as const))
-  server.answers.push({ kind: "refused", message: "Pizza changed since." })
+  server.answers.push(refusal)
   await pressUndo()
   await settle(30_000)
   await controller.resume()
@@ -197,7 +198,7 @@ test("a change of an earlier session waits for the user's consent", async () => 
 
 test("a refused undo goes on only when its steps still lead the history", async () => {
   const { server, controller, pressUndo } = start("b", "a")
-  server.answers.push({ kind: "refused", message: "Pizza changed since." })
+  server.answers.push(refusal)
   await Promise.all([pressUndo(), pressUndo()])
   await settle()
   expect(controller.getSnapshot()).toMatchObject({
@@ -223,7 +224,7 @@ test("a refused undo goes on only when its steps still lead the history", async 
 
 test("a refused undo can be left out, and the step before it is undone instead", async () => {
   const { server, controller, pressUndo } = start("c", "b", "a")
-  server.answers.push({ kind: "refused", message: "Pizza changed since." })
+  server.answers.push(refusal)
   await pressUndo()
   await settle()
   await controller.leaveOut()
@@ -235,7 +236,6 @@ test("a refused undo can be left out, and the step before it is undone instead",
 
 test("a run does not come back to what was left out, and the next press does", async () => {
   const { server, controller, pressUndo } = start("b", "a")
-  const refusal = { kind: "refused", message: "Pizza changed since." } as const
   server.answers.push(refusal, refusal, refusal)
   await pressUndo()
   await settle()
@@ -298,7 +298,7 @@ test("a press after stopping is told when it is refused", async () => {
   await pressUndo()
   controller.stopPending()
   void pressUndo()
-  server.answers.push({ kind: "refused", message: "Pizza changed since." })
+  server.answers.push(refusal)
   await settle(100)
   expect(controller.getSnapshot()).toMatchObject({ phase: "paused", message: "Pizza changed since." })
 })
@@ -336,6 +336,41 @@ test("an edit waits for the undos that were pressed before it, and those after i
   await settle(2000)
   expect(server.sent.map(({ changeId }) => changeId)).toEqual(["b", "a", "new"])
   expect(controller.pressesDone()).toBeUndefined()
+})
+
+test.each<[string, (run: ReturnType<typeof start>) => unknown]>([
+  ["stopping", ({ controller, pressUndo }) => [pressUndo(), pressUndo(), controller.stopPending()]],
+  [
+    "leaving out a refused one",
+    async ({ server, controller, pressUndo }) => {
+      server.answers.push(refusal)
+      await pressUndo()
+      await settle()
+      return controller.leaveOut()
+    },
+  ],
+  [
+    "redoing several",
+    async ({ pressUndo, pressRedo }) => {
+      await Promise.all([pressUndo(), settle(100)])
+      await Promise.all([pressUndo(), settle(100)])
+      return [pressRedo(), pressRedo()]
+    },
+  ],
+])("after %s an edit has its place between two undos", async (_, before) => {
+  const run = start("d", "c", "b", "a")
+  const { server, controller, pressUndo } = run
+  server.sendTime = 40
+  await before(run)
+  await settle(300)
+  void pressUndo()
+  const edit = controller
+    .pressesDone()
+    ?.then(() => server.history.unshift({ changeId: "new", label: "Edit new" }))
+  noteEditUnderWay(edit!)
+  void pressUndo()
+  await settle(2000)
+  expect(server.sent.at(-1)?.changeId).toBe("new")
 })
 
 test("what a dialog has yet to send does not wait for the undo that waits for the dialog", async () => {

@@ -93,7 +93,7 @@ export class UndoRunController {
   #redoCredits = 0
   /** The changes that this run has left out: it does not come back to them. */
   readonly #leftOut = new Set<string>()
-  /** How many undos were pressed, and how many of these have come to something. */
+  /** How many undos of this run were pressed, and how many of these have come to something or were stopped. */
   #pressed = 0
   #ended = 0
   #isDraining = false
@@ -140,7 +140,7 @@ export class UndoRunController {
     // have yet to be sent: held, it would wait for the undo that waits for it.
     const editsBefore = Promise.all([editsAnswered(), dialogsSaved()])
     const countPress = () => {
-      this.#pressed++
+      if (generation === this.#pressGeneration) this.#pressed++
     }
     if (areDialogsSaved()) countPress()
     else void editsBefore.finally(countPress)
@@ -217,7 +217,6 @@ export class UndoRunController {
     this.#waiting.shift()
     this.#pressesInResolution++
     this.#publish({ phase: "running", ...noPause, ...noRefusal })
-    this.#pressed++
     const generation = this.#pressGeneration
     const next = kind === "redo" ? await this.#transport.fetchState(this.#copy) : undefined
     return this.#resolvePress(generation, Promise.resolve([]), next?.redo)
@@ -256,6 +255,8 @@ export class UndoRunController {
     this.#copy = copy
     this.#redoCredits = 0
     this.#leftOut.clear()
+    this.#pressed = 0
+    this.#ended = 0
     this.#publish({
       ...noPause,
       ...noRefusal,
@@ -280,6 +281,7 @@ export class UndoRunController {
     this.#waiting = []
     this.#pressesInResolution = 0
     this.#redoCredits = 0
+    this.#ended = this.#pressed - (this.#current ? 1 : 0)
     this.#lastPress = Promise.resolve()
   }
 
@@ -364,6 +366,7 @@ export class UndoRunController {
     if (outcome.kind === "done") {
       this.#noteDone(item, outcome)
     } else if (this.#stopRequested) {
+      this.#ended++
       this.#publish({ phase: "running" })
     } else if (outcome.kind === "refused") {
       const { message, state, othersOnTop, revertPr, foreignTarget } = outcome
