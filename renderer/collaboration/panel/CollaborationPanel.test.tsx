@@ -43,6 +43,10 @@ test.each<[TrackedChange, string, string]>([
 test("times and ages", () => {
   const ages = [59, 61, 60 * 61, 3 * 24 * 3600].map(seconds => formatActivityAge(0, seconds * 1000))
   expect(ages).toEqual(["Just now", "1m ago", "1h ago", "72h ago"])
+  const told = (date: Date) => formatClockTime(date.getTime(), new Date(2027, 5, 22, 12))
+  expect(told(new Date(2027, 5, 22, 9, 5))).not.toContain("22")
+  expect(told(new Date(2027, 5, 21, 9, 5))).toContain("21")
+  expect(told(new Date(2098, 5, 22, 9, 5))).toContain("2098")
   expect([formatClockTime(undefined), formatClockTime("soon")]).toEqual(["", ""])
 })
 

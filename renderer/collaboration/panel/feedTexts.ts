@@ -42,11 +42,16 @@ export function isRollbackRecord({ operationType }: TrackedChange): boolean {
   return operationType?.startsWith("ROLLBACK_") ?? false
 }
 
-/** The local time of day; nothing for no time. */
-export function formatClockTime(time: string | number | undefined): string {
+/** The local time of day, behind the date when that is another one; nothing for no time. */
+export function formatClockTime(time: string | number | undefined, now = new Date()): string {
   const date = new Date(time ?? Number.NaN)
   if (Number.isNaN(date.getTime())) return ""
-  return date.toLocaleTimeString(undefined, { hour: "2-digit", minute: "2-digit" })
+  return date.toLocaleString(undefined, {
+    ...(date.toDateString() !== now.toDateString() && { month: "short", day: "numeric" }),
+    ...(date.getFullYear() !== now.getFullYear() && { year: "numeric" }),
+    hour: "2-digit",
+    minute: "2-digit",
+  })
 }
 
 export function formatActivityAge(lastActivity: number | undefined, now = Date.now()): string {
