@@ -1,9 +1,11 @@
 import { cleanup, render, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { beforeEach, expect, test, vi } from "vitest"
+import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type { DraftPullRequest } from "../../../protocol/routes/pullRequests.ts"
 import { ApiError } from "../../core/apiClient.ts"
 import { notificationService } from "../../core/notificationService.ts"
+import { lateAnswer } from "../../core/testAnswer.ts"
 import { answerRequests } from "../../editor/model/testRequests.ts"
 import { DraftPullRequestsModal } from "./DraftPullRequestsModal.tsx"
 
@@ -213,6 +215,26 @@ test("Escape asks before the description of a request goes", async () => {
   expect(screen.getByLabelText<HTMLTextAreaElement>("Description").value).toBe("Why dogs")
   await userEvent.keyboard("{Escape}")
   await press("Discard")
+  expect(onClose).toHaveBeenCalledOnce()
+})
+
+test("a raised request is not asked about, though the live connection told of it before the answer", async () => {
+  const onClose = vi.fn()
+  const answer = lateAnswer()
+  let prs: readonly DraftPullRequest[] = []
+  const { sent } = openDialog(
+    { [`GET ${path}`]: () => ({ prs }), [`POST ${path}`]: () => answer.promise },
+    { userId: "dora", canRaisePR: true, draftCount: 1, onClose },
+  )
+  await press(/^Raise Pull Request/)
+  await userEvent.type(screen.getByLabelText("Description"), "Why cats")
+  await press(/^Submit PR/)
+  prs = [request]
+  firePageEvent("pullRequestsChanged", { projectId: "p" })
+  await screen.findByRole("button", { name: /^Cats/ })
+  answer.resolve()
+  await waitFor(() => expect(sent(`GET ${path}`)).toHaveLength(3))
+  await userEvent.keyboard("{Escape}")
   expect(onClose).toHaveBeenCalledOnce()
 })
 

@@ -109,12 +109,12 @@ function RaiseForm({
   readonly onRaised: () => void
 }) {
   const { isRunning, failure, submit } = useSubmission(
-    onRaised,
+    () => {},
     "Pull Request Not Raised",
     "Failed to raise pull request",
   )
-  const raisePullRequest = () =>
-    apiClient.request("POST /api/ontology/{shared}/draft-prs", {
+  const raisePullRequest = async () => {
+    await apiClient.request("POST /api/ontology/{shared}/draft-prs", {
       params: { shared: projectId },
       body: {
         userId,
@@ -123,6 +123,9 @@ function RaiseForm({
         ...(description.trim() && { description: description.trim() }),
       },
     })
+    // Also when the list has told of it before, and this form is gone.
+    onRaised()
+  }
 
   const placeholder = `Title (default: Draft changes by ${username})`
   return (
