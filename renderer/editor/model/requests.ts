@@ -11,7 +11,7 @@ export interface ScreenRequest {
   /** Give it to the call: it is cancelled as soon as nobody waits for the answer any more. */
   readonly signal: AbortSignal
   readonly startedAt: number
-  /** Whether the project, the request and (when asked for) the selection are still the current ones. */
+  /** Whether the project, the request and (when asked for) the selection or the copy are still the current ones. */
   isCurrent(): boolean
   /** Waits for an answer; null when nobody needs it any more, whether it came or failed. */
   answer<Answer>(asked: Promise<Answer>): Promise<Answer | null>
@@ -28,6 +28,8 @@ interface RequestOptions {
   readonly name?: string
   /** The answer is about the selected entity and worthless once another one is selected. */
   readonly forSelection?: boolean
+  /** What was edited shows only in the copy to which the edit belongs. */
+  readonly isEdit?: boolean
 }
 
 interface RequestGroup {
@@ -46,7 +48,7 @@ export const requestGroup: ScreenGroup<RequestGroup> = {
     let all = new AbortController()
 
     return {
-      startRequest({ name, forSelection = false } = {}) {
+      startRequest({ name, forSelection = false, isEdit = false } = {}) {
         const own = new AbortController()
         if (name !== undefined) {
           latest.get(name)?.abort()
@@ -58,6 +60,7 @@ export const requestGroup: ScreenGroup<RequestGroup> = {
         const isCurrent = () =>
           !signal.aborted &&
           get().currentProjectId === projectId &&
+          (!isEdit || get().copy === copy) &&
           (!forSelection || get().selectedItem?.id === selectedId)
         return {
           projectId: projectId ?? "",

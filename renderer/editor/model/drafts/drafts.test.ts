@@ -3,10 +3,12 @@ import { firePageEvent } from "../../../../protocol/pageEvents.ts"
 import { announceAppliedMutation } from "../../../core/committedChanges.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { sharedCopy, unknownCopy } from "../../../core/ontologyCopy.ts"
+import { lateAnswer } from "../../../core/testAnswer.ts"
 import { discardDraftMessage } from "../../dialogs/DiscardDraft.tsx"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
 import { answerRequests } from "../testRequests.ts"
+import type { EditorScreenModel } from "../types.ts"
 import { copyInUseGroup } from "./copyInUse.ts"
 import { draftModeGroup } from "./draftMode.ts"
 import { pullStatusGroup } from "./pullStatus.ts"
@@ -61,6 +63,24 @@ test("whoever waits for a private copy and opens another ontology meanwhile is n
   store.getState().setCurrentProjectId("q")
   await vi.advanceTimersByTimeAsync(10_000)
   expect(store.getState().copy).toBe(unknownCopy)
+})
+
+test.each<[string, (model: EditorScreenModel) => unknown]>([
+  ["created", model => model.handleAddClassInline("subclass", "http://x#Food", "Soup")],
+  ["renamed", model => model.handleRenameItem("http://x#Food", "Meals")],
+  ["deleted", model => model.handleDeleteClasses(["http://x#Food"])],
+])("what is being %s in a draft does not show in what everybody sees", async (_, edit) => {
+  const { store } = openOntology("READY")
+  const answer = lateAnswer()
+  answerRequests({ "POST /api/ontology/mutations/p": () => answer.promise })
+  const classHierarchy = [{ id: "http://x#Food", label: "Food" }]
+  store.setState({ copy: draft, classHierarchy })
+  const edited = edit(store.getState())
+  await vi.advanceTimersByTimeAsync(0)
+  store.setState({ copy: shared })
+  answer.resolve()
+  await edited
+  expect(store.getState().classHierarchy).toEqual(classHierarchy)
 })
 
 test("an edit that is refused because it needs a draft offers one", () => {

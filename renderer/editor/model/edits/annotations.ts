@@ -61,7 +61,7 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
 
     /** Sends the change and shows it. A failure carries the text for the user. */
     async function change(entity: AnnotatedEntity, edit: AnnotationChange, failure: string): Promise<void> {
-      const request = get().startRequest()
+      const request = get().startRequest({ isEdit: true })
       if (isViewOnly(get())) throw new Error(viewOnlyMessage)
       try {
         await mutationService.changeAnnotation(request.copy, entity.id, edit)
@@ -77,7 +77,7 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
 
     /** Of several labels the server chooses the one by which trees name the entity. */
     async function refreshLabel({ id, kind }: AnnotatedEntity): Promise<void> {
-      const request = get().startRequest()
+      const request = get().startRequest({ isEdit: true })
       const { label } = await readAnnotations(request, kind, id)
       if (label && request.isCurrent()) get().updateItemInState({ id, label }, false, id, kind)
     }

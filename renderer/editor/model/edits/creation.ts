@@ -80,7 +80,7 @@ export const creationGroup: ScreenGroup<CreationGroup> = {
       if (isViewOnly(get())) throw new Error(viewOnlyMessage)
       const ownLabel = entity.annotations?.label?.trim()
       const habits = creationHabits(get().savedEntityPreferences)
-      const request = startRequest()
+      const request = startRequest({ isEdit: true })
       let created: EntityName
       try {
         const { iri, label } = await nameEntity(namingIn(get(), kind), name)

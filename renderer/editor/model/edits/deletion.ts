@@ -93,7 +93,7 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
 
     async function deleteItem({ id, label }: EntityName, kind: keyof typeof deletable): Promise<void> {
       const { deletion, remove } = deletable[kind]
-      const request = get().startRequest()
+      const request = get().startRequest({ isEdit: true })
       await mutationService.applyMutations(request.copy, [{ type: deletion, iri: id }])
       const isShown = request.set(model => ({
         ...remove(model, id),
@@ -142,7 +142,7 @@ export const deletionGroup: ScreenGroup<DeletionGroup> = {
         const [first] = iris
         if (first === undefined || !currentProjectId) return
         if (isViewOnly(get())) return get().showViewOnlyNotice()
-        const request = startRequest()
+        const request = startRequest({ isEdit: true })
         const labels = Object.fromEntries(
           iris.flatMap(iri => {
             const label = findNode(classHierarchy, iri)?.label

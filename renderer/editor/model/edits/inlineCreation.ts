@@ -72,7 +72,7 @@ export const inlineCreationGroup: ScreenGroup<InlineCreationGroup> = {
       const parent =
         referenceIri && (placement === "subclass" ? referenceIri : findParentNode(tree, referenceIri)?.id)
       const { namesOntology } = creationHabits(get().savedEntityPreferences)
-      const request = get().startRequest()
+      const request = get().startRequest({ isEdit: true })
       let created: EntityName
       try {
         const { iri, label: named, advice } = await nameEntity(namingIn(get(), tab), name)

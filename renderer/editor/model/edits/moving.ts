@@ -55,7 +55,7 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
         if (!copy.projectId || !classIri || !newParentIri || classIri === newParentIri) return
         if (classIri === owlThing) return notifyUser("Cannot move owl:Thing", "warning")
         if (newParentIri === oldParentIri) return
-        const request = get().startRequest()
+        const request = get().startRequest({ isEdit: true })
         async function move(): Promise<boolean> {
           if (newParentIri !== owlThing && (await isBelow(copy, "Classes", newParentIri, classIri))) {
             notifyUser("A class cannot be moved below itself.", "warning")
@@ -97,7 +97,7 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
         let parent = findParent()
         if (parent?.isStale) {
           // A search has brought only its hits into the tree.
-          const request = get().startRequest()
+          const request = get().startRequest({ isEdit: true })
           await get().readClasses([parent.id])
           if (!request.isCurrent()) return
           parent = findParent()

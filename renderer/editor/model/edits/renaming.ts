@@ -23,7 +23,7 @@ export const renamingGroup: ScreenGroup<RenamingGroup> = {
       const { currentProjectId, entitiesTab: kind } = get()
       if (isViewOnly(get())) return get().showViewOnlyNotice()
       if (!label.trim() || !currentProjectId) return
-      const request = get().startRequest()
+      const request = get().startRequest({ isEdit: true })
       try {
         await mutationService.applyMutations(request.copy, [{ type: "updateClassLabel", iri, label }])
       } catch (error) {
@@ -48,7 +48,7 @@ export const renamingGroup: ScreenGroup<RenamingGroup> = {
       const { currentProjectId, entitiesTab: kind, dialogs } = get()
       if (!currentProjectId || !dialogs.changeIri) return
       const { id, label } = dialogs.changeIri
-      const request = get().startRequest()
+      const request = get().startRequest({ isEdit: true })
       try {
         await mutationService.renameEntity(request.copy, id, newIri)
       } catch (error) {
