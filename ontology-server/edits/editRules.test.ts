@@ -95,7 +95,7 @@ async function openText(text: string) {
     path: join(folder, "content"),
     name: "p.ofn",
   }
-  open = await SharedOntology.restore(file, { ...(await readOntology(text)), storedBytes: 0 })
+  open = await SharedOntology.restore(file, { ...(await readOntology(text)), storedBytes: 0, sign: "" })
 }
 
 const axioms = (ontology: Ontology) => [...ontology.axioms()].map(write)

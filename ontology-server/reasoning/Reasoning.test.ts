@@ -20,7 +20,11 @@ async function openPets(ontologyId: string): Promise<SharedOntology> {
   const path = join(folder, "content")
   await writeFile(path, text)
   const file = { ontologyId, projectId: ontologyId, fileId: ontologyId, folder, path, name: "pets.ofn" }
-  return SharedOntology.restore(file, { ...parseOntology(text, "functional"), storedBytes: text.length })
+  return SharedOntology.restore(file, {
+    ...parseOntology(text, "functional"),
+    storedBytes: text.length,
+    sign: "",
+  })
 }
 
 const { signal } = new AbortController()

@@ -199,11 +199,11 @@ test("after a restart the files stand in their order, without what a kill has le
 })
 
 test("all workspaces of an account together keep no more than its limit", async () => {
-  const server = await webServer({ olga: "OWNER" }, { storageLimit: 100 })
+  const server = await webServer({ olga: "OWNER" }, { storageLimit: 1000 })
   const created = await server.as("olga", "POST", "/api/projects", { name: "A", workspaceId: "lab" })
   const { projectId } = created.body.project
   const files = `/api/projects/${projectId}/files`
-  const add = (name: string) => server.as("olga", "POST", files, uploadForm(name, "# ".repeat(30)))
+  const add = (name: string) => server.as("olga", "POST", files, uploadForm(name, "# ".repeat(300)))
   const together = await Promise.all(["a.ttl", "c.ttl", "d.ttl"].map(add))
   expect(together.map(({ status }) => status).toSorted()).toEqual([200, 413, 413])
   const added = together.find(({ status }) => status === 200)!
@@ -212,7 +212,7 @@ test("all workspaces of an account together keep no more than its limit", async 
   const { workspace } = (await server.as("olga", "POST", "/api/workspaces", { name: "Other" })).body
   const other = await server.as("olga", "POST", "/api/projects", { name: "B", workspaceId: workspace.id })
   const filesThere = `/api/projects/${other.body.project.projectId}/files`
-  expect(await server.as("olga", "POST", filesThere, uploadForm("b.ttl", "# ".repeat(30)))).toMatchObject(
+  expect(await server.as("olga", "POST", filesThere, uploadForm("b.ttl", "# ".repeat(300)))).toMatchObject(
     refused,
   )
   const usage = await server.as("olga", "GET", "/api/projects/storage-usage?workspaceId=lab")
@@ -226,7 +226,7 @@ test("all workspaces of an account together keep no more than its limit", async 
   // Nor does a file that cannot be read make room for a larger one.
   const broken = `${projectId}--${(await server.as("olga", "POST", files, uploadForm("e.ttl", "<a:b>"))).body.fileId}`
   await server.as("olga", "GET", `/api/ontology/${broken}/content`)
-  const mended = uploadForm("e.ttl", "# ".repeat(60))
+  const mended = uploadForm("e.ttl", "# ".repeat(600))
   expect(await server.as("olga", "POST", `/api/ontology/${broken}/replace`, mended)).toMatchObject(refused)
 
   expect((await replace("<a:b> a <a:c> .")).status).toBe(200)

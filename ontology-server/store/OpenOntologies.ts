@@ -1,10 +1,9 @@
-import { readFile } from "node:fs/promises"
 import { totalmem } from "node:os"
 import type { Ontology } from "../owl/Ontology.ts"
 import type { StoredFile } from "../projects/StoredFile.ts"
 import { Refusal } from "../Refusal.ts"
-import { readWithComments } from "../texts/readWithComments.ts"
 import type { OpenOntology } from "./OpenOntology.ts"
+import { readStored } from "./readStored.ts"
 import { SharedOntology } from "./SharedOntology.ts"
 
 /** A private draft that is not in memory. */
@@ -108,11 +107,9 @@ export class OpenOntologies {
     if (!file) throw new Refusal("missing", "This ontology does not exist any more.")
     const open = draft
       ? await draft.open((await this.open(draft.ontologyId)).shared)
-      : await whenItsTurn(file, async () => {
-          const source = await readFile(file.path)
-          const storedBytes = source.length
-          return SharedOntology.restore(file, { ...(await readWithComments(source)), storedBytes }, touched)
-        })
+      : await whenItsTurn(file, async () =>
+          SharedOntology.restore(file, await readStored(file.path, file.folder), touched),
+        )
     opened?.(open)
     return open
   }

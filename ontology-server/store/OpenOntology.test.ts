@@ -607,6 +607,17 @@ test("a stored file that has lost its end gets back what the log knows, and is l
   expect([classesIn(last), last.damage]).toEqual([["Bun", "Dip"], undefined])
 })
 
+test("a file that was never saved here is known from its first reading on", async () => {
+  const { start, folders } = await ontologies({ content: turtle("Ale", "Bun", "Cod") })
+  const path = join(folders.get("a")!, "content")
+  await start()
+  await writeFile(path, turtle("Ale", "Bun").slice(0, -20))
+  await expect(start()).rejects.toThrow("cut short")
+  await writeFile(path, turtle("Ale", "Bun"))
+  const cut = await start()
+  expect([classesIn(cut), cut.damage?.reason]).toEqual([["Ale", "Bun"], expect.stringContaining("cut short")])
+})
+
 test("neither a kill nor an older file in a copied folder loses or locks anything", async () => {
   const first = await ontologies({ content: turtle("Ale", "Bun", "Cod") })
   const open = await first.start()
@@ -628,7 +639,7 @@ test("neither a kill nor an older file in a copied folder loses or locks anythin
   for (let end = 0; end < lines.length; end++) {
     const log = lines.slice(0, end)
     const count = (type: string) => log.filter(line => line.startsWith(`{"type":"${type}"`, 8)).length
-    for (const content of contents.slice(0, count("saves") + 1)) {
+    for (const content of contents.slice(0, Math.max(1, count("saves")))) {
       await writeFile(join(folders.get("a")!, "content"), content)
       await writeFile(join(folders.get("a")!, "changes.log"), log.map(line => `${line}\n`).join(""))
       const again = await start()

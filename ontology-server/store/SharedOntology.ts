@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto"
-import { readFile } from "node:fs/promises"
 import type { AppliedChange } from "../../protocol/changes.ts"
 import { bulkEdit, type ChangeSet } from "../changes/ChangeSet.ts"
 import { makeAgain } from "../changes/makeAgain.ts"
@@ -23,7 +22,6 @@ import type { Ontology } from "../owl/Ontology.ts"
 import type { StoredFile } from "../projects/StoredFile.ts"
 import { Refusal } from "../Refusal.ts"
 import type { EditedText } from "../texts/EditedText.ts"
-import { readWithComments } from "../texts/readWithComments.ts"
 import { timeSlices } from "../timeSlices.ts"
 import { type HistoryEntry, type HistoryStep, isStep } from "./ChangeHistory.ts"
 import {
@@ -46,6 +44,7 @@ import type { LogRecord } from "./LogRecord.ts"
 import { type OpenLog, OpenOntology, type StoredContent } from "./OpenOntology.ts"
 import { packOlder } from "./packOlder.ts"
 import { keptSteps } from "./RecentSteps.ts"
+import { type ReadFile, readStored } from "./readStored.ts"
 import { StepPlaces } from "./StepPlaces.ts"
 import { StoredText, type TextVersion, type TypedText } from "./StoredText.ts"
 
@@ -107,10 +106,15 @@ export class SharedOntology extends OpenOntology {
       settled: () => log.settled(),
       readEdits: position => readBody(path, position),
       expect: async (from, to) => {
-        const time = new Date().toISOString()
-        if (!this.#isLogDeleted) await log.append({ type: "saves", from, to, time }, undefined, () => {})
+        if (!this.#isLogDeleted) await this.#expect(from, to)
       },
     })
+  }
+
+  /** From then on the log knows both texts of the file, and tells when the end of one is missing. */
+  async #expect(from: string, to: string): Promise<void> {
+    const time = new Date().toISOString()
+    await this.log.append({ type: "saves", from, to, time }, undefined, () => {})
   }
 
   get shared(): this {
@@ -133,7 +137,7 @@ export class SharedOntology extends OpenOntology {
    */
   static async restore(
     file: StoredFile,
-    stored: StoredContent,
+    stored: ReadFile,
     touched: (ontologyId: string) => void = () => {},
   ): Promise<SharedOntology> {
     const path = logIn(file.folder)
@@ -144,7 +148,10 @@ export class SharedOntology extends OpenOntology {
     const left = old ? damagedAt.filter(offset => offset > old.upTo) : damagedAt
     open.#damage = damageIn(entries, left, file.path)
     if (packed) open.#goOnFrom(packed)
-    await open.#replay(entries, damagedAt)
+    await open.#replay(entries, damagedAt, stored.sign)
+    const isKnown = entries.some(({ head }) => head.type === "saves")
+    // On a full disk, people can still read.
+    if (!isKnown) await open.#expect(stored.sign, stored.sign).catch(() => {})
     if (!open.#damage) await open.#text.removeUnknown()
     await OntologyHeader.prepare(open.ontology)
     if (open.unsavedCount === 0) open.#storedVersion = open.sourceVersion
@@ -193,7 +200,12 @@ export class SharedOntology extends OpenOntology {
     }
   }
 
-  async #replay(entries: readonly LogEntry<LogRecord>[], damagedAt: readonly number[]): Promise<void> {
+  /** `sign` is that of the text from which it goes on. */
+  async #replay(
+    entries: readonly LogEntry<LogRecord>[],
+    damagedAt: readonly number[],
+    sign: string,
+  ): Promise<void> {
     const steps: LogEntry<HistoryStep>[] = []
     /** The last text that was typed since, and how many steps came before it. */
     let typed: (TypedText & { readonly steps: number; readonly by: readonly string[] }) | undefined
@@ -238,7 +250,7 @@ export class SharedOntology extends OpenOntology {
     rememberStepTime(this.lastStep.time)
     this.#earlierSteps = steps.slice(-keptSteps)
     // Steps that the file holds already change nothing, so it does no harm to make too many again.
-    const held = await this.#heldByFile(entries, damagedAt)
+    const held = await this.#heldByFile(entries, damagedAt, sign)
     const saved = steps.findLastIndex(({ body }) => body.offset <= held) + 1
     for (const { head } of steps.slice(saved)) this.#toggleUnsaved(head.id)
     const again = async (from: number, to?: number) => {
@@ -260,10 +272,11 @@ export class SharedOntology extends OpenOntology {
   }
 
   /** Up to where in the log the stored file holds everything. When that is unknown, all of it has to be made again. */
-  async #heldByFile(entries: readonly LogEntry<LogRecord>[], damagedAt: readonly number[]): Promise<number> {
-    // To look at a large file once more takes a while.
-    if (entries.length === 0 && this.log.from === 0) return -1
-    const sign = await this.#text.fileSign()
+  async #heldByFile(
+    entries: readonly LogEntry<LogRecord>[],
+    damagedAt: readonly number[],
+    sign: string,
+  ): Promise<number> {
     const isAbout = (head: LogRecord) => tellsOfText(head, sign)
     const known = entries.filter(({ head }) => isAbout(head))
     if (known.some(({ head }) => head.type !== "cut")) return heldTo(upToText(entries, sign), damagedAt)
@@ -308,14 +321,14 @@ export class SharedOntology extends OpenOntology {
     const { earlierFile, from } = this.#damage ?? {}
     if (earlierFile === undefined || from === undefined)
       throw new Refusal("conflict", "There is no version from before the damage.")
-    const source = await readFile(earlierFile)
-    const stored = { storedBytes: source.length, ...(await readWithComments(source)) }
+    const stored = await readStored(earlierFile, this.file.folder)
     const path = this.logPath
     const { log, entries, damagedAt } = await AppendLog.open<LogRecord, Content>(path)
     const earlier = new SharedOntology(this.file, stored, { path, log }, () => {})
     await earlier.#replay(
       entries.filter(({ body }) => body.offset < from),
       damagedAt.filter(offset => offset < from),
+      stored.sign,
     )
     const label = "Restore the version from before the damage"
     const changes = differenceOf(this.ontology, earlier.ontology)

@@ -18,6 +18,9 @@ export interface Damage {
 
 export const damageReasons = {
   file: "This ontology's file was cut short on the disk.",
+  /** What is left of it cannot be read. */
+  wholeFile:
+    "This ontology's file was cut short on the disk and cannot be read any more. It can be brought back from a backup.",
   log: "A part of this ontology's change history is damaged.",
 } as const
 

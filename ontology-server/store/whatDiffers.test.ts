@@ -27,7 +27,11 @@ async function openFood() {
   const path = join(folder, "content")
   await writeFile(path, stored)
   const file = { ontologyId: "a", projectId: "a", fileId: "a", folder, path, name: "x.ofn" }
-  return SharedOntology.restore(file, { ...(await readOntology(Buffer.from(stored))), storedBytes: 1 })
+  return SharedOntology.restore(file, {
+    ...(await readOntology(Buffer.from(stored))),
+    storedBytes: 1,
+    sign: "",
+  })
 }
 
 function axiomsIn(text: string): Axiom[] {

@@ -1,3 +1,4 @@
+import { serverReason } from "../../../core/apiErrorText.ts"
 import {
   scheduleDesktopFusekiSync,
   waitForOwlapiReady,
@@ -192,7 +193,7 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
           request.set({ loadingStatusMessage: "Loading classes…" })
           await loadClassTree(request, force).catch(error => {
             console.error("[Dashboard] Could not load the class hierarchy:", error)
-            fail(request, treeFailed)
+            fail(request, serverReason(error) ?? treeFailed)
           })
           if (!request.isCurrent()) return
           void get().loadInstanceCounts()
