@@ -1,13 +1,14 @@
 import { annotationText } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
 import { asExpected, readAnnotationValue, readTags } from "../entities/readAnnotationValue.ts"
+import { refuseLongName } from "../entities/refuseLongName.ts"
 import type { AxiomChanges, AxiomOf, Iri } from "../owl/axioms.ts"
 import { oboInOwl, rdfs, xsd } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
-import { readEntity, refuseLongName } from "./naming.ts"
+import { readEntity } from "./naming.ts"
 import { nothing, refuseImported, refuseStale, state } from "./stating.ts"
 
 type Assertion = AxiomOf<"AnnotationAssertion">

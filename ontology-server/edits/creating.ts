@@ -1,8 +1,9 @@
+import { refuseLongName } from "../entities/refuseLongName.ts"
 import type { Axiom, EntityKind, Iri } from "../owl/axioms.ts"
 import { owl, rdfs } from "../owl/vocabulary.ts"
 import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { EditOp, EditRule } from "./EditRule.ts"
-import { isFullIri, newIri, readClass, readEntity, readObjectProperty, refuseLongName } from "./naming.ts"
+import { isFullIri, newIri, readClass, readEntity, readObjectProperty } from "./naming.ts"
 
 const tops: readonly Iri[] = [owl("Thing"), owl("topObjectProperty"), owl("topDataProperty")]
 

@@ -731,6 +731,7 @@ test("names are as long as people can read them, however they are given", async 
     edit({ type: "createClass", iri: ":X", label: long }),
     edit({ type: "createClass", iri: ":X", parent: `http://x.org/p#${long}` }),
     edit({ type: "updateClassLabel", iri: ":Pizza", label: long }),
+    edit({ type: "addAnnotation", iri: ":Food", property: "rdfs:comment", value: "1", datatype: `:${long}` }),
     edit({ type: "addAnnotation", iri: ":Food", property: "rdfs:label", value: long }),
     edit({
       type: "updateAnnotation",

@@ -1,6 +1,7 @@
 import { nameToIriLocalPart, ownNamespace } from "../../protocol/ontologyNames.ts"
 import type { NewIri } from "../../protocol/routes/edits.ts"
 import { readClassExpression, readTyped } from "../entities/readClassExpression.ts"
+import { refuseLongName } from "../entities/refuseLongName.ts"
 import { namespaceOfIri } from "../indexes/EntityIndex.ts"
 import { OntologyHeader } from "../indexes/OntologyHeader.ts"
 import type { ClassExpression, DataRange, EntityKind, Iri, ObjectPropertyExpression } from "../owl/axioms.ts"
@@ -99,11 +100,6 @@ export function newIri(open: NamedOntology, text: string, wanted?: EntityKind): 
   if (known.length > 0) throw new Refusal("conflict", "An entity with this IRI already exists.")
   refuseUnfitIri(iri, ownIri(open))
   return iri
-}
-
-/** Names are always in memory, and stand in every tree and list. */
-export function refuseLongName(name: string): void {
-  if (name.length > 1_000) throw new Refusal("invalid", "The name of an entity can have up to 1,000 letters.")
 }
 
 /** Refuses a new IRI that not every program reads, unless the one from which it begins is like that too. */

@@ -3,6 +3,7 @@ import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
 import { owl, xsd } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { NamedOntology } from "../store/NamedOntology.ts"
+import { refuseLongName } from "./refuseLongName.ts"
 
 interface SentValue {
   readonly value: string
@@ -47,5 +48,6 @@ export function readTags(
   if (!datatype.includes(":")) return { language: datatype }
   const iri = names.expand(datatype)
   if (iri === undefined) throw new Refusal("invalid", `“${datatype}” is no datatype.`)
+  if (names.kindsOf(iri).length === 0) refuseLongName(iri)
   return { datatype: iri, ...(valueType === "literal" && { isText: true }) }
 }
