@@ -1,4 +1,5 @@
 import { expect, test } from "vitest"
+import { growth } from "../ontology-server/testGrowth.ts"
 import { compareSources, mergeSources } from "./compareSources.ts"
 
 const ale = (label: string, name = "Ale") =>
@@ -125,4 +126,14 @@ test("a large text with a few edits is compared quickly", () => {
     ["C20000", "others"],
     ["C40000", "me"],
   ])
+})
+
+test("where only what repeats is the same, a comparison takes no longer for each line of a large text", () => {
+  const compare = (size: number) => {
+    const text = (name: string) =>
+      Array.from({ length: size }, (_, number) => `  <a>\n    <b>${name}${number}</b>\n  </a>`).join("\n")
+    const comparison = compareSources(text("Old"), text("New"), text("Old"))
+    expect(mergeSources(comparison, () => true)).toBe(text("New"))
+  }
+  expect(growth(compare, 10_000)).toBeLessThan(10)
 })

@@ -238,6 +238,7 @@ interface Gap {
 function gapsBetween(before: readonly string[], after: readonly string[]): readonly Gap[] {
   const gaps: Gap[] = []
   const pending: Gap[] = [{ start: 0, end: before.length, from: 0, to: after.length }]
+  let room = mostPairs
   for (let part = pending.pop(); part; part = pending.pop()) {
     let { start, end, from, to } = part
     while (start < end && from < to && before[start] === after[from]) {
@@ -245,9 +246,15 @@ function gapsBetween(before: readonly string[], after: readonly string[]): reado
       from++
     }
     if (start === end && from === to) continue
-    const anchors = start === end || from === to ? [] : commonItems(before, after, { start, end, from, to })
+    const rest = { start, end, from, to }
+    let pairs = singlePairs(before, after, rest)
+    if (pairs.length === 0) {
+      pairs = allPairs(before, after, rest, room)
+      room -= pairs.length
+    }
+    const anchors = longestAscending(pairs)
     if (anchors.length === 0) {
-      gaps.push({ start, end, from, to })
+      gaps.push(rest)
       continue
     }
     for (const [line, other] of anchors) {
@@ -262,24 +269,28 @@ function gapsBetween(before: readonly string[], after: readonly string[]): reado
 
 type Pair = readonly [number, number]
 
-/** More would take too long. */
+/** So many of what repeats are looked at in one comparison: more would take too long. */
 const mostPairs = 1_000_000
 
-/** Pairs of equal items, as many as keep their order: of those that stand once in each part, else of all. */
-function commonItems(before: readonly string[], after: readonly string[], part: Gap): readonly Pair[] {
-  const places = placesOf(after, part.from, part.to)
-  const single = [...placesOf(before, part.start, part.end)].flatMap(([text, item]) => {
-    const place = places.get(text) ?? -1
-    return item >= 0 && place >= 0 ? [[item, place] as const] : []
-  })
-  return longestAscending(single.length > 0 ? single : pairsOfAll(before, after, part))
-}
-
-/** Of the pairs of one item only one can be in a row that ascends. */
-function pairsOfAll(
+/** The places of what stands once in each part. */
+function singlePairs(
   before: readonly string[],
   after: readonly string[],
   { start, end, from, to }: Gap,
+): readonly Pair[] {
+  const places = placesOf(after, from, to)
+  return [...placesOf(before, start, end)].flatMap(([text, item]) => {
+    const place = places.get(text) ?? -1
+    return item >= 0 && place >= 0 ? [[item, place] as const] : []
+  })
+}
+
+/** Those of all equal items. Of the pairs of one item only one can be in a row that ascends. */
+function allPairs(
+  before: readonly string[],
+  after: readonly string[],
+  { start, end, from, to }: Gap,
+  most: number,
 ): readonly Pair[] {
   const places = new Map<string, number[]>()
   for (let place = to - 1; place >= from; place--) {
@@ -288,7 +299,7 @@ function pairsOfAll(
     else places.set(after[place]!, [place])
   }
   const pairs: Pair[] = []
-  for (let item = start; item < end && pairs.length < mostPairs; item++)
+  for (let item = start; item < end && pairs.length < most; item++)
     for (const place of places.get(before[item]!) ?? []) pairs.push([item, place])
   return pairs
 }
@@ -300,6 +311,7 @@ function placesOf(items: readonly string[], start: number, end: number): Readonl
   return places
 }
 
+/** As many as keep their order. */
 function longestAscending(pairs: readonly Pair[]): readonly Pair[] {
   interface Link {
     readonly pair: Pair

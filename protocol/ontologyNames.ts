@@ -16,7 +16,11 @@ export function isValidLocalName(text: string): boolean {
 
 /** What a name becomes behind a namespace; where nothing of it can stand there, what the entity is. */
 export function nameToIriLocalPart(name: string, kind = "Class"): string {
-  const part = name.normalize("NFC").trim().replace(otherSigns, "_").replace(/_+$/, "")
+  const part = name
+    .normalize("NFC")
+    .trim()
+    .replace(otherSigns, "_")
+    .replace(/(?<!_)_+$/, "")
   // Dots alone would lead to another folder.
   return /^\.*$/.test(part) ? kind : part
 }

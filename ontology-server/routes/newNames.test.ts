@@ -6,6 +6,7 @@ import { EntityNames } from "../indexes/EntityNames.ts"
 import type { Iri } from "../owl/axioms.ts"
 import { formats, type OntologyFormat } from "../owl/formats.ts"
 import { readOntology } from "../owl/readOntology.ts"
+import { growth } from "../testGrowth.ts"
 import { serverWith } from "../testServer.ts"
 
 const names = [
@@ -107,4 +108,9 @@ test.each([
   const told = status === 200 ? await check() : answer.body.error
   for (const part of [status === 200 ? "“It”" : iri, `“${help}”`, "“Edit IRI and Label”"])
     expect(told).toContain(part)
+})
+
+test("whatever is typed as a name, nobody waits for what it becomes", () => {
+  const name = (size: number) => expect(nameToIriLocalPart(`${"_".repeat(size)}a`)).toHaveLength(size + 1)
+  expect(growth(name, 100_000)).toBeLessThan(10)
 })
