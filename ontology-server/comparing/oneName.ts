@@ -54,15 +54,8 @@ export function namingsOf(
   theirs: Side,
   renamed: Record<SideName, readonly NamesInTurn[]>,
   choices?: Choices,
-  {
-    hasComeBack = () => false,
-    hasEnded = { mine: () => false, theirs: () => false },
-  }: {
-    /** Whether others have deleted an entity, and taken that back. */
-    readonly hasComeBack?: (entity: Iri) => boolean
-    /** Whether a side has deleted an entity, or given it another name. */
-    readonly hasEnded?: Record<SideName, (entity: Iri) => boolean>
-  } = {},
+  /** Whether others have deleted an entity, and taken that back. */
+  hasComeBack: (entity: Iri) => boolean = () => false,
 ): readonly Naming[] {
   const isThere = { mine: isNamedIn(mine, renamed.mine), theirs: isNamedIn(theirs, renamed.theirs) }
   // The draft may have kept it meanwhile, and both may have given it new names.
@@ -74,9 +67,8 @@ export function namingsOf(
       if ([mine, theirs].every(({ ontology }) => ontology.kindsOf(iri).length === 0)) return iri
     }
   }
-  const successor = (side: SideName) => (name: Iri) => (hasEnded[side](name) ? unusedName(name) : undefined)
-  const own = confirmed(renamed.mine, mine, isKept, successor("mine"))
-  const others = confirmed(renamed.theirs, theirs, isKept, successor("theirs"))
+  const own = confirmed(renamed.mine, mine, isKept, unusedName)
+  const others = confirmed(renamed.theirs, theirs, isKept, unusedName)
   const entities = [...new Set([...own.keys(), ...others.keys()])]
   const called = entities.map(former => ({
     former,
@@ -107,26 +99,23 @@ export function namingsOf(
   const isFree = (name: Iri, item: Iri) => (owner.get(name) ?? item) === item
   const names = new Map<Naming, Iri>()
   for (const each of namings.toSorted((one, other) => Number(other.isConflict) - Number(one.isConflict))) {
-    const own = [each.name, each.mine, each.theirs].find(name => isFree(name, each.item))
-    const name = own ?? unusedName(each.name)
+    const own = isTaken(each.mine, "theirs") ? [] : [each.mine]
+    const others = isTaken(each.theirs, "mine") ? [] : [each.theirs]
+    const name = [each.name, ...own, ...others].find(name => isFree(name, each.item)) ?? unusedName(each.name)
     owner.set(name, each.item)
     names.set(each, name)
   }
   return namings.map(each => ({ ...each, name: names.get(each)! }))
 }
 
-/** Finds out whether a side has an entity, by a former name: nothing else may have that by now. */
+/** Finds out whether a side has an entity, by a former name. */
 function isNamedIn({ ontology }: Side, all: readonly NamesInTurn[]): (entity: Iri) => boolean {
   const present = new Map(all.flatMap(names => names.map(name => [name, names.at(-1)!] as const)))
-  const isStated = (name: Iri) => ontology.kindsOf(name).length > 0
-  return entity => {
-    const name = present.get(entity) ?? entity
-    return isStated(name) && (name === entity || !isStated(entity))
-  }
+  return entity => ontology.kindsOf(present.get(entity) ?? entity).length > 0
 }
 
 /** Whether both sides began with an entity. */
-function wasKnown({ ontology, changed }: Side, entity: Iri): boolean {
+export function wasKnown({ ontology, changed }: Side, entity: Iri): boolean {
   return entityKinds.some(kind => {
     const node = ontology.table.find({ type: "Declaration", kind, entity })
     return node >= 0 && ontology.isStated(node) !== changed.has(node)
@@ -138,8 +127,7 @@ function confirmed(
   all: readonly NamesInTurn[],
   side: Side,
   isKept: (entity: Iri) => boolean,
-  /** What is left of the one that had a name before; undefined when it did not end. */
-  successor: (name: Iri) => Iri | undefined,
+  unusedName: (name: Iri) => Iri,
 ): ReadonlyMap<Iri, Iri> {
   const found = new Map<Iri, Iri>()
   for (const names of all) {
@@ -147,19 +135,9 @@ function confirmed(
     const name = names.at(-1)!
     if (former !== undefined && side.ontology.kindsOf(name).length > 0) found.set(former, name)
   }
-  // Two things that were there can have exchanged their names, or one that was deleted has left its name to another; but they cannot
-  // have become one.
-  let isSettled: boolean
-  do {
-    isSettled = true
-    for (const [former, name] of found) {
-      if (name === former || found.has(name) || !wasKnown(side, name)) continue
-      const left = successor(name)
-      if (left === undefined) found.delete(former)
-      else found.set(name, left)
-      isSettled = false
-    }
-  } while (!isSettled)
+  // What had such a name before was renamed as well, or is gone. The map grows while it is gone through.
+  for (const [former, name] of found)
+    if (name !== former && !found.has(name) && wasKnown(side, name)) found.set(name, unusedName(name))
   return new Map([...found].filter(([former, name]) => former !== name))
 }
 

@@ -3,11 +3,11 @@ import { axiomsOf, type NumberedChanges, numbered, statesIn } from "../changes/n
 import type { NamesInTurn } from "../changes/renames.ts"
 import { nextStepTime } from "../changes/stepTime.ts"
 import type { Item } from "../comparing/itemOf.ts"
-import { between } from "../comparing/oneName.ts"
+import { between, wasKnown } from "../comparing/oneName.ts"
 import type { AppendLog } from "../disk/AppendLog.ts"
 import type { AxiomTable } from "../owl/AxiomTable.ts"
-import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
-import { entityKinds, type Ontology } from "../owl/Ontology.ts"
+import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import type { Ontology } from "../owl/Ontology.ts"
 import type { LogRecord, SettledRecord } from "../store/LogRecord.ts"
 import type { SharedOntology } from "../store/SharedOntology.ts"
 import { DraftSteps, type StepPart } from "./DraftSteps.ts"
@@ -91,12 +91,10 @@ export class DraftBase {
 
   /** All names of what others have renamed since. */
   get othersNames(): readonly NamesInTurn[] {
-    const { table } = this.#draft
-    const isKnown = (entity: Iri) =>
-      entityKinds.some(kind => this.#learnedStates.get(table.find({ type: "Declaration", kind, entity })))
+    const base = { ontology: this.#draft, changed: this.mine }
     return this.shared.history.namesSince(
       this.version,
-      (name, madeBy) => this.#learned.has(madeBy) && isKnown(name),
+      (name, madeBy) => this.#learned.has(madeBy) && wasKnown(base, name),
     )
   }
 

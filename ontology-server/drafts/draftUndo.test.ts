@@ -169,6 +169,39 @@ test("a name that its class keeps does not go to another one as well", async () 
   expect((await after(...acts)).shared).toBe("A A:a B B:b B<A C C:c X X:x X<A")
 })
 
+test.each([
+  [
+    "had its name when a request was approved",
+    ["draft delete B", "draft rename C B", "draft create C A", "draft raise", "draft label C own"],
+    ["approve mine", "rename C X", "draft pull mine"],
+    "A A:a B B:c X X:own X<A",
+  ],
+  [
+    "has the old name of one that its draft had kept",
+    ["draft rename B X", "delete B", "draft pull mine", "undo", "draft create B A"],
+    ["draft label B new", "draft pull theirs"],
+    "A A:a B B:new B<A C C:c X X:b X<A",
+  ],
+  [
+    "has the name of one that gives way to others",
+    ["draft rename B X", "draft rename C B", "create X A", "draft create C A"],
+    ["draft pull theirs"],
+    "A A:a B B:b B<A B_2 B_2:c C C:c C<A X X:x X<A",
+  ],
+])("a class stays another one than that which %s", async (_, before, later, expected) => {
+  expect((await after(...before, ...later)).draft).toBe(expected)
+})
+
+test("a class that the draft had renamed before it was deleted comes back whole when others keep it", async () => {
+  const acts = ["draft rename A X", "draft rename B Y", "draft delete Y", "move C B", "draft pull theirs"]
+  expect((await after(...acts, "draft undo")).draft).toBe("A A:a B B:b B<A C C:c C<B")
+})
+
+test("a class that two have moved alike keeps its place when the one above it is renamed again", async () => {
+  const acts = ["draft move C B", "move C B", "rename B X", "undo", "draft raise", "approve mine", "redo"]
+  expect((await after(...acts)).shared).toBe("A A:a C C:c C<X X X:b X<A")
+})
+
 test("a class that was moved below a deleted one, and elsewhere by others, has one place", async () => {
   const { shared } = await after("draft move C B", "draft raise", "delete B", "move C A", "approve mine")
   expect(shared).toBe("A A:a B B:b B<A C C:c C<B")

@@ -55,13 +55,7 @@ export function besideShared(draft: Draft, choices?: Choices): ComparedDraft {
     { ontology: shared.ontology, changed: theirs },
     { mine: own, theirs: draft.base.othersNames },
     choices,
-    {
-      hasComeBack: entity => shared.history.hasComeBack(entity),
-      hasEnded: {
-        mine: entity => draft.history.tellsOfEnd(entity),
-        theirs: entity => shared.history.tellsOfEnd(entity),
-      },
-    },
+    entity => shared.history.hasComeBack(entity),
   )
   if (namings.length === 0) return { draft, shared, mine, theirs }
   const state = `${draft.base.state} ${JSON.stringify(namings)}`
@@ -235,7 +229,7 @@ function* publishing(draft: Draft, choices: Choices): Steps<Publishing | Undecid
   if (!settlement) return undecided(differences)
   const own = ownNames(draft)
   const also = { added: [] as Axiom[], removed: [] as Axiom[] }
-  const decided = decidedIn(differences, own)
+  const decided = decidedIn(draft, differences)
   for (const node of mine.changed) {
     yield
     // Where both have changed something else, what they have in common is only half of it.
@@ -244,7 +238,7 @@ function* publishing(draft: Draft, choices: Choices): Steps<Publishing | Undecid
     if (isStated === theirs.ontology.isStated(node))
       also[isStated ? "added" : "removed"].push(draft.ontology.read(node))
   }
-  const declined = decidedIn(differences, own, item => choices.get(item) === "theirs")
+  const declined = decidedIn(draft, differences, item => choices.get(item) === "theirs")
   let changes = settlement.forTheirs
   if (namings.length > 0)
     changes = opposite(changesOf(shared.ontology, between(moved.theirs, yield* numbersOf(draft, changes))))
@@ -281,18 +275,16 @@ function* keptIn({ base }: Draft, own: readonly NamesInTurn[], entities: readonl
 
 /** What people have decided about in conflicts, by all names that it has had in the draft, or has. */
 function decidedIn(
+  { history }: Draft,
   differences: readonly Difference[],
-  own: readonly NamesInTurn[],
   isMeant: (item: Item) => boolean = () => true,
 ): ReadonlySet<Item> {
-  const decided = new Set<Item>()
-  for (const { item, isConflict, naming } of differences) {
-    if (!isConflict || !isMeant(item)) continue
-    const names = [item, ...(naming ? [naming.former, naming.mine, naming.theirs] : [])]
-    const others = own.filter(turns => names.includes(turns.at(-1)!)).flat()
-    for (const name of [...names, ...others]) decided.add(name)
-  }
-  return decided
+  const decided = differences.filter(({ item, isConflict }) => isConflict && isMeant(item))
+  const names = decided.flatMap(({ item, naming }) => [
+    item,
+    ...(naming ? [naming.former, naming.mine, naming.theirs] : []),
+  ])
+  return new Set(names.flatMap(name => history.irisOf(name)))
 }
 
 function* numbersOf({ ontology }: OpenOntology, { added, removed }: AxiomChanges): Steps<Set<number>> {
@@ -335,7 +327,7 @@ export function* pulling(draft: Draft, choices: Choices): Steps<Settling | Undec
   const names = ownNames(draft)
   const kept = yield* keptIn(draft, names, declaredIn(settlement.forTheirs.added))
   const renames = [...new Map([...newNames(namings), ...kept])].filter(([former, name]) => former !== name)
-  return { own, decided: decidedIn(differences, names), renames }
+  return { own, decided: decidedIn(draft, differences), renames }
 }
 
 function undecided(differences: readonly Difference[]): Undecided {

@@ -35,10 +35,12 @@ export async function ownContent(open: OpenOntology, entry: HistoryEntry): Promi
   const ended = declaredIn([...said.removed.axioms("Declaration")])
   const own = (changes: AxiomChanges, isBefore = false) => {
     const now = calledNow(history, entry.set, changes, isBefore)
-    const removed = Ontology.of(now.removed)
+    const [added, removed] = [Ontology.of(now.added), Ontology.of(now.removed)]
     // Nothing of what another one has removed comes back.
     for (const axiom of ended.flatMap(entity => removed.naming(entity))) said.removed.add(axiom)
-    return filtered(changes, now, (axiom, kind) => !said[kind].has(axiom))
+    // What has only got another name was there before.
+    const isRenamed = (axiom: Axiom) => added.has(axiom) && removed.has(axiom)
+    return filtered(changes, now, (axiom, kind) => isRenamed(axiom) || !said[kind].has(axiom))
   }
   const parts = (await open.readWhole(entry)).map(changes => own(changes, true))
   const { left, from } = await leftTo(open, entry, also)
