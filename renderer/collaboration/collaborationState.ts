@@ -2,7 +2,7 @@ import { createStore } from "zustand/vanilla"
 import { firePageEvent } from "../../protocol/pageEvents.ts"
 import type { LockMessage, PresenceMessage, RemoteEditMessage } from "../../protocol/records.ts"
 import type { NoticeTone } from "../ui/Notice.tsx"
-import { summarizeRemoteEdits } from "./describeRemoteEdits.ts"
+import { listPeople, summarizeRemoteEdits } from "./describeRemoteEdits.ts"
 
 /** Somebody who has a project open. */
 export interface ActiveUser {
@@ -55,19 +55,19 @@ export interface CollaborationState {
 
 const MAX_COLLAB_NOTIFICATIONS = 5
 const notificationLife = 5_000
-const REMOTE_EDIT_BATCH_MS = 300
-/** Edits that leave no such pause between them share a notice. */
-const REMOTE_EDIT_PAUSE_MS = 1_000
+const GATHERING_MS = 300
+/** What leaves no such pause between shares a notice. */
+const GATHERING_PAUSE_MS = 1_000
 const unknownColor = "#888888"
 export const warningColor = "#F59E0B"
 
 const presentTypes: readonly unknown[] = ["USER_JOINED", "USER_ACTIVE", "CURSOR_MOVED", "SELECTION_CHANGED"]
 
-/** What one notice tells of others' edits. */
-interface EditNotice {
+/** What one notice tells. */
+interface Told {
   readonly ids: readonly string[]
   readonly count: number
-  /** Who has made them, by their ids. */
+  /** Who it is about, by their ids. */
   readonly names: Map<string, string>
 }
 
@@ -83,16 +83,23 @@ export function createCollaborationState(ownUserId: () => string) {
   }))
   const { getState, setState } = store
   const timers = new Set<ReturnType<typeof setTimeout>>()
-  let remoteEdits: RemoteEditMessage[] = []
-  /** What the notice about the latest edits tells, until nobody has edited for a moment. */
-  let told: EditNotice | undefined
+  const remoteEdits = gatherNotices<RemoteEditMessage>("Someone", summarizeRemoteEdits)
+  const arrivals = gatherNotices<PresenceMessage>(
+    "A collaborator",
+    (_count, names) => `${listPeople(names)} joined the session`,
+  )
+  const farewells = gatherNotices<PresenceMessage>(
+    "A collaborator",
+    (_count, names) => `${listPeople(names)} left the session`,
+  )
 
-  function later(milliseconds: number, action: () => void): void {
+  function later(milliseconds: number, action: () => void): ReturnType<typeof setTimeout> {
     const timer = setTimeout(() => {
       timers.delete(timer)
       action()
     }, milliseconds)
     timers.add(timer)
+    return timer
   }
 
   function addNotices(notices: readonly NewNotification[], life = notificationLife): readonly string[] {
@@ -129,10 +136,9 @@ export function createCollaborationState(ownUserId: () => string) {
     }
     if (type === "USER_LEFT") setActiveUser(userId, undefined)
 
-    const did = type === "USER_JOINED" ? "joined" : type === "USER_LEFT" ? "left" : undefined
-    if (!did || userId === ownUserId()) return
-    const message = `${username || "A collaborator"} ${did} the session`
-    addNotices([{ type: "info", message, userId, username, userColor: color, timestamp }])
+    if (userId === ownUserId()) return
+    if (type === "USER_JOINED") arrivals(presence)
+    if (type === "USER_LEFT") farewells(presence)
   }
 
   function handleLock({ type, nodeId, userId, username, expiresAt, timestamp, error }: LockMessage): void {
@@ -153,37 +159,52 @@ export function createCollaborationState(ownUserId: () => string) {
   /** Tells the page at once, and the user a little later, so that many edits make one notice. */
   function handleRemoteEdit(edit: RemoteEditMessage): void {
     firePageEvent("remoteEditReceived", edit)
-    remoteEdits.push(edit)
-    if (remoteEdits.length === 1 && !told) later(REMOTE_EDIT_BATCH_MS, noticeRemoteEdits)
+    remoteEdits(edit)
   }
 
-  function noticeRemoteEdits(): void {
-    const edits = remoteEdits
-    remoteEdits = []
-    const last = edits.at(-1)
-    if (!last) {
-      told = undefined
-      return
+  /** What others do one upon another shares a notice, until nobody has done so for a moment. */
+  function gatherNotices<
+    Message extends Pick<PresenceMessage, "userId" | "username" | "color" | "timestamp">,
+  >(
+    nameless: string,
+    describe: (count: number, names: readonly string[], last: Message) => string,
+  ): (message: Message) => void {
+    let waiting: Message[] = []
+    let told: Told | undefined
+    let timer: ReturnType<typeof setTimeout> | undefined
+
+    function tell(): void {
+      const messages = waiting
+      waiting = []
+      const last = messages.at(-1)
+      if (!last) {
+        told = undefined
+        return
+      }
+      const { ids: former = [], count: before = 0, names = new Map<string, string>() } = told ?? {}
+      for (const { userId, username, timestamp = Date.now() } of messages) {
+        names.set(userId, username || nameless)
+        const user = getState().activeUsers.get(userId)
+        if (user) setActiveUser(userId, { ...user, lastActivity: timestamp })
+      }
+      removeNotices(...former)
+      const count = before + messages.length
+      const from = names.size === 1 ? { userId: last.userId, username: last.username } : { userId: "" }
+      const message = describe(count, [...names.values()], last)
+      const ids = addNotices([{ type: "info", message, ...from, userColor: last.color || unknownColor }])
+      told = { ids, count, names }
+      timer = later(GATHERING_PAUSE_MS, tell)
     }
-    const { ids: former = [], count = 0, names = new Map<string, string>() } = told ?? {}
-    for (const { userId, username, timestamp = Date.now() } of edits) {
-      names.set(userId, username || "Someone")
-      const user = getState().activeUsers.get(userId)
-      if (user) setActiveUser(userId, { ...user, lastActivity: timestamp })
+
+    return message => {
+      waiting.push(message)
+      if (!timer || !timers.has(timer)) timer = later(GATHERING_MS, tell)
     }
-    removeNotices(...former)
-    const from = names.size === 1 ? { userId: last.userId, username: last.username } : { userId: "" }
-    const message = summarizeRemoteEdits(count + edits.length, [...names.values()], last)
-    const ids = addNotices([{ type: "info", message, ...from, userColor: unknownColor }])
-    told = { ids, count: count + edits.length, names }
-    later(REMOTE_EDIT_PAUSE_MS, noticeRemoteEdits)
   }
 
   function clearTimers(): void {
     for (const timer of timers) clearTimeout(timer)
     timers.clear()
-    remoteEdits = []
-    told = undefined
   }
 
   return {

@@ -201,8 +201,12 @@ test("changing the project says goodbye there and joins here, with who is presen
   expect([...topics.keys()].filter(topic => topic.endsWith("/a"))).toEqual([])
   expect([...store.getState().activeUsers.keys()]).toEqual(["ana"])
   expect(notices()).toEqual([])
-  say("/topic/presence/b", { type: "USER_JOINED", userId: "ben", username: "Ben" })
-  expect(notices()).toEqual(["Ben joined the session"])
+  for (const type of ["USER_JOINED", "USER_LEFT"]) {
+    for (const name of ["Ben", "Cleo", "Dora"])
+      say("/topic/presence/b", { type, userId: name, username: name })
+    await vi.advanceTimersByTimeAsync(300)
+  }
+  expect(notices()).toEqual(["Ben and 2 others joined the session", "Ben and 2 others left the session"])
 })
 
 test("who left while the connection was down is gone after it is back", async () => {

@@ -60,11 +60,15 @@ function shortLabel({ metadata, value, nodeId }: RemoteEditMessage): string | un
 /** Edits that came one upon another, by as many people as there are names. */
 export function summarizeRemoteEdits(
   count: number,
-  [name, ...others]: readonly string[],
+  names: readonly string[],
   last: RemoteEditMessage,
 ): string {
-  if (count === 1) return `${name} ${describeChangeType(last.type, last)}`
-  const and =
-    others.length > 1 ? ` and ${others.length} others` : others.length === 1 ? ` and ${others[0]}` : ""
-  return `${count} changes by ${name}${and}`
+  const who = listPeople(names)
+  return count === 1 ? `${who} ${describeChangeType(last.type, last)}` : `${count} changes by ${who}`
+}
+
+/** As many people as fit into a notice. */
+export function listPeople([name = "", ...others]: readonly string[]): string {
+  if (others.length === 0) return name
+  return `${name} and ${others.length === 1 ? others[0] : `${others.length} others`}`
 }

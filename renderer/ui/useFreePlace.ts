@@ -16,11 +16,12 @@ interface Place {
 
 const floating = new Set<() => void>()
 
-/** For what appears by itself at the edge of the window: what lies there already makes room. */
-export function useClaimedPlace(): void {
+/** For what appears by itself: what lies there already makes room, now and whenever `isShown` turns. */
+export function useClaimedPlace(isShown = true): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what has come may have buttons
   useLayoutEffect(() => {
     for (const move of floating) move()
-  }, [])
+  }, [isShown])
 }
 
 /**

@@ -1,6 +1,7 @@
 import { RefreshCw } from "lucide-react"
 import { Button } from "../../ui/Button.tsx"
 import { Spinner } from "../../ui/Spinner.tsx"
+import { useClaimedPlace } from "../../ui/useFreePlace.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
 import { viewModeOf } from "../model/trees/hierarchySources.ts"
 
@@ -11,6 +12,7 @@ export function OutdatedInference() {
     isShown: model.isReasonerOutdated && !model.isReasonerLoading && viewModeOf(model) === "inferred",
     isFollowing: model.isReasonerFollowing,
   }))
+  useClaimedPlace(isShown && !isFollowing)
   if (!isShown) return null
   return (
     <div

@@ -7,6 +7,7 @@ import { appliedChange } from "../../core/testChange.ts"
 import { owlThing } from "../../ontology/classItem.ts"
 import { noteEditUnderWay } from "../../ui/unfinishedWork.ts"
 import { createEditorScreenStore } from "./createEditorScreenStore.ts"
+import { applyOntologyMetadata } from "./files/metadata.ts"
 import { startScreen } from "./startScreen.ts"
 import { showOntology } from "./testOntology.ts"
 import { answerRequests } from "./testRequests.ts"
@@ -76,6 +77,7 @@ test("what somebody else has changed is read again and nothing else, and is no o
   // One that was made before it comes late.
   const former = appliedChange({ version: added.version - 1 })
   await edit({ change: { ...former, counts: { ...former.counts, classCount: 4 } } })
+  store.setState(applyOntologyMetadata({ classCount: 4, sourceVersion: former.version }))
   expect(store.getState().metadata?.classCount).toBe(5)
   expect([asked(""), asked("children")]).toEqual([1, 1])
   expect(store.getState()).toMatchObject({

@@ -79,12 +79,14 @@ export function applyOntologyMetadata(answer: unknown) {
     const record = unwrapInnermost<OntologyMetadata>(answer)
     if (!record) return {}
     const annotations = listIn(record.annotations) ?? []
+    const isOvertaken = (record.sourceVersion ?? Number.POSITIVE_INFINITY) < model.countedVersion
     return {
       metadata: {
         ...record,
         annotations,
         prefixes: record.prefixes ?? [],
         ...countsOf(record, model.metadata),
+        ...(isOvertaken && parseEntityCounts(model.metadata)),
       },
       metadataFailure: null,
       activeFileName: textIn(record, "filename") ?? model.activeFileName,

@@ -81,7 +81,8 @@ export const changedListGroup: ScreenGroup<ChangedListGroup> = {
           ? change.lists.map(list => (list === "classes" && parents ? "changedClasses" : list))
           : everyList
         get().forgetAnnotationLabels(change?.iris)
-        if (change && isNewest(change, get()))
+        if (!change) set({ countedVersion: 0 })
+        else if (isNewest(change, get()))
           set(model => ({ ...withCountsOf(change.counts)(model), countedVersion: change.version }))
         const { warnings } = change ?? {}
         set(({ metadata }) => ({
