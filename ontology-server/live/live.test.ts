@@ -156,6 +156,8 @@ test("whoever comes back hears what was missed, each change once, also after a r
   const names = (told: typeof messages) => told.map(({ type, metadata }) => `${type} ${metadata?.label}`)
   const missed = ["CLASS_ADDED Two", "CLASS_ADDED Three", "CLASS_DELETED Three"]
   expect(names(messages)).toEqual(missed)
+  const asked = await as("ben", "GET", `/api/ontology/${pid}/changes/missed?since=${change.version}`)
+  expect(asked.body.edits).toEqual(messages)
   await close()
 
   const again = await testServer({ dataFolder, web: { tokenSecret } })

@@ -33,6 +33,12 @@ export interface LiveServices extends Pick<Live, "accept" | "users" | "close"> {
   readonly presence: Presence
   /** Tells of the edits of an ontology or draft that has just come into memory. */
   follow(open: OpenOntology): void
+  /** For a page without a live connection: what it would have heard since a version. */
+  missedEdits(
+    ontologyId: string,
+    user: User,
+    since: number,
+  ): Promise<readonly LiveTopics["/topic/ontology/{pid}"][]>
   /** To whoever made the change that somebody has written about, while they may see it. */
   tellComment(ontologyId: string, authorId: string, comment: CommentNews): void
   tellShare(share: Omit<ShareNotification, "id" | "timestamp">): void
@@ -158,6 +164,7 @@ export function openLive(sources: LiveSources): LiveServices {
     close: () => live.close(),
     presence,
     follow: open => news.follow(open),
+    missedEdits: async (id, user, since) => (await news.missed(id, user, { since: String(since) }))(),
     tellPullRequests(projectId, decision, authorId) {
       const isFor = ({ id }: User) => authorId === undefined || id === authorId
       live.tell("/topic/pull-requests/{pid}", projectId, { projectId, decision }, isFor)

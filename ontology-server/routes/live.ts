@@ -16,4 +16,8 @@ export function liveRoutes(router: Router, { live, projects, access }: Services)
     access.require(projects.projectOf(params.projectId), user, "read")
     return { users: live.presence.people(params.projectId) }
   })
+
+  router.on("GET /api/ontology/{shared}/changes/missed", async ({ params, query, user }) => ({
+    edits: await live.missedEdits(params.shared, user, query.number("since")),
+  }))
 }

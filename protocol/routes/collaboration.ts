@@ -1,6 +1,6 @@
 import type { AppliedChange } from "../changes.ts"
 import type { ComparedKind } from "../comparison.ts"
-import type { PresenceReport } from "../liveTopics.ts"
+import type { LiveTopics, PresenceReport } from "../liveTopics.ts"
 import type { Done } from "./answers.ts"
 
 /** Who else is there, and what was changed in the ontology that everybody sees. */
@@ -10,6 +10,12 @@ export interface CollaborationRoutes {
     answer: { websocket: boolean; cookie_needed: boolean; origins: readonly string[]; entropy: number }
   }
   "GET /api/collab-graph/{projectId}/active-users": { answer: { users: readonly ListedUser[] } }
+
+  /** What a live connection would have told since a version. */
+  "GET /api/ontology/{shared}/changes/missed": {
+    query: { since: number }
+    answer: { edits: readonly LiveTopics["/topic/ontology/{pid}"][] }
+  }
 
   "GET /api/ontology/{shared}/changes/recent": { query: { count?: number }; answer: ChangeList }
   "GET /api/ontology/{shared}/changes/history": { query: { limit?: number }; answer: ChangeList }

@@ -1,6 +1,6 @@
 import { ApiError, apiClient } from "../core/apiClient.ts"
 
-/** Called with the project's id when someone else changed it, or with "__deleted__:" and the id when it is gone. */
+/** Called with the project's id when someone else changed it, or with "__deleted__:" and the id when it is gone, or closed to the user. */
 type ProjectChangeCallback = (change: string) => void
 
 interface Watch {
@@ -62,7 +62,7 @@ export class SyncService {
       if (!isOwnSave) report(watch.callbacks, projectId)
     } catch (error) {
       // Anything else may pass; the next poll asks again.
-      if (!(error instanceof ApiError) || error.status !== 404) return
+      if (!(error instanceof ApiError) || ![403, 404].includes(error.status ?? 0)) return
       console.warn("[SyncService] ⚠️ Project no longer exists:", projectId)
       const callbacks = [...watch.callbacks]
       this.stopMonitoring(projectId)

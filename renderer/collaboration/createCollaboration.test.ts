@@ -153,34 +153,38 @@ test("messages that are none of their topic are not believed, and a right is los
   expect([...headersOf.keys()]).toContain("/topic/ontology/p")
 })
 
-test("where live connections are blocked the page asks for news, and hears that the ontology is gone", async () => {
+test("where live connections are blocked the page asks for what one would tell, until it has an answer", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {})
-  const { connectionCallbacks, setCurrentProject, noteVersion, remote, notices } = start()
-  const answerFrom = async (version: number) => {
-    activeUsers.mockResolvedValue({ updatedAt: new Date(version).toISOString() })
-    await vi.advanceTimersByTimeAsync(5_000)
-  }
+  const { connectionCallbacks, setCurrentProject, noteVersion, remote, own, notices } = start()
+  const edits = [
+    { type: "CLASS_ADDED", userId: "me", change: appliedChange({ version: 11 }) },
+    {
+      type: "CLASS_ADDED",
+      userId: "ana",
+      username: "Ana",
+      value: "Soup",
+      change: appliedChange({ version: 12 }),
+    },
+  ]
+  const since: unknown[] = []
+  activeUsers.mockImplementation(async (path, query) => {
+    if (!path.endsWith("/missed")) return { updatedAt: new Date(12).toISOString() }
+    since.push(query?.since)
+    if (since.length === 1) throw new ApiError("Busy", 500)
+    return { edits }
+  })
   connectionCallbacks.onDown()
   setCurrentProject("p")
   noteVersion(sharedCopy("p"), 10)
-  await answerFrom(10)
+  await vi.advanceTimersByTimeAsync(5_000)
   expect(remote).not.toHaveBeenCalled()
-  await answerFrom(11)
-  expect(remote).toHaveBeenCalledOnce()
-  // A connection that returns tells it better.
-  const { client } = broker()
-  connectionCallbacks.onConnected(client, false)
-  connectionCallbacks.onDown()
-  await answerFrom(12)
-  await vi.advanceTimersByTimeAsync(30_000)
-  expect(remote).toHaveBeenCalledOnce()
-  await vi.advanceTimersByTimeAsync(20_000)
-  expect(remote).toHaveBeenCalledTimes(2)
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect([own, remote].map(({ mock }) => mock.calls)).toEqual(edits.map(edit => [[edit]]))
+  expect(since).toEqual([10, 10])
+
   activeUsers.mockRejectedValue(new ApiError("Gone", 404))
   await vi.advanceTimersByTimeAsync(5_000)
-  expect(notices()).toEqual(["This ontology has been deleted."])
-  await answerFrom(13)
-  expect(remote).toHaveBeenCalledTimes(2)
+  expect(notices()).toContain("This ontology has been deleted.")
 })
 
 test("changing the project says goodbye there and joins here, with who is present", async () => {

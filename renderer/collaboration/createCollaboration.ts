@@ -72,8 +72,6 @@ export interface KnownVersions {
 
 const nothingKnown: KnownVersions = { shared: 0, draft: 0 }
 const rememberedEdits = 200
-/** Within this time a lost connection tries to come back, once the server can be reached. */
-const longestReturn = 45_000
 /** There is a sentence to read. */
 const commentNoticeLife = 20_000
 
@@ -86,8 +84,6 @@ export function createCollaboration(session: Session): Collaboration {
   let projectTopics: (() => void)[] = []
   let leaveEdits = () => {}
   let known = nothingKnown
-  /** A connection that was there before mostly returns by itself, and then tells exactly what was missed. */
-  let isExpectedBack = false
   const heardEdits: string[] = []
   const refusedTopics = new Set<string>()
   const dlQueryJobs = new Set<string>()
@@ -184,21 +180,24 @@ export function createCollaboration(session: Session): Collaboration {
     const [projectId, before] = [askedAbout(state), askedAbout(former)]
     if (projectId === before) return
     if (before) syncService.stopMonitoring(before)
-    if (projectId) syncService.startMonitoring(projectId, takeOutsideChange, known.shared)
+    if (projectId)
+      syncService.startMonitoring(projectId, change => void takeOutsideChange(change), known.shared)
   }
 
-  function takeOutsideChange(change: string): void {
+  async function takeOutsideChange(change: string): Promise<void> {
     const { currentProjectId: projectId } = store.getState()
     if (!projectId) return
-    if (change !== projectId) return void onTopicRefused(liveAddress("/topic/ontology/{pid}", projectId))
-    const tell = () => {
-      const { isOffline, currentProjectId } = store.getState()
-      if (!isOffline || currentProjectId !== projectId) return
-      isExpectedBack = false
-      firePageEvent("remoteEditReceived", { type: "UNKNOWN", userId: "", projectId })
+    if (change !== projectId) return onTopicRefused(liveAddress("/topic/ontology/{pid}", projectId))
+    try {
+      const { edits } = await apiClient.request("GET /api/ontology/{shared}/changes/missed", {
+        params: { shared: projectId },
+        query: { since: known.shared },
+      })
+      if (store.getState().currentProjectId === projectId) for (const edit of edits) handleEdit(edit)
+    } catch (error) {
+      console.warn("[CollaborationContext] Others' changes will be asked for again:", error)
+      syncService.updateTimestamp(projectId, known.shared)
     }
-    if (isExpectedBack) setTimeout(tell, longestReturn)
-    else tell()
   }
 
   function joinProject(projectId: string): void {
@@ -336,7 +335,6 @@ export function createCollaboration(session: Session): Collaboration {
 
     onConnected(connected, hadConnectedBefore) {
       client = connected
-      isExpectedBack = true
       // What was subscribed before went with the old socket.
       projectTopics = []
       leaveEdits = () => {}
