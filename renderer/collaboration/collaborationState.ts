@@ -40,7 +40,11 @@ export interface CollaborationNotification {
   readonly durationMs?: number
 }
 
-export type NewNotification = Omit<CollaborationNotification, "id">
+/** One with an id takes the place of the former one with that. */
+export type NewNotification = Omit<CollaborationNotification, "id"> & { readonly id?: string }
+
+/** What tells whoever was away that the user may do less than before, until that is no longer so. */
+export const accessNotice = { id: "access", type: "warning", durationMs: 3_600_000 } as const
 
 export interface CollaborationState {
   readonly connected: boolean
@@ -65,7 +69,7 @@ const presentTypes: readonly unknown[] = ["USER_JOINED", "USER_ACTIVE", "CURSOR_
 
 /** What one notice tells. */
 interface Told {
-  readonly ids: readonly string[]
+  readonly id: string
   readonly count: number
   /** Who it is about, by their ids. */
   readonly names: Map<string, string>
@@ -102,21 +106,22 @@ export function createCollaborationState(ownUserId: () => string) {
     return timer
   }
 
-  function addNotices(notices: readonly NewNotification[], life = notificationLife): readonly string[] {
-    const { activeUsers, notifications } = getState()
-    const added = notices.map(notice => ({
-      ...notice,
-      id: `notif-${Date.now()}-${Math.random()}`,
-      userColor: activeUsers.get(notice.userId)?.color ?? notice.userColor,
+  function addNotice(notice: NewNotification): string {
+    const { id = `notif-${Date.now()}-${Math.random()}`, durationMs = notificationLife } = notice
+    const userColor = getState().activeUsers.get(notice.userId)?.color ?? notice.userColor
+    removeNotice(id)
+    const added = { ...notice, id, userColor }
+    setState(({ notifications }) => ({
+      notifications: [...notifications, added].slice(-MAX_COLLAB_NOTIFICATIONS),
     }))
-    const ids = added.map(({ id }) => id)
-    setState({ notifications: [...notifications, ...added].slice(-MAX_COLLAB_NOTIFICATIONS) })
-    later(life, () => removeNotices(...ids))
-    return ids
+    later(durationMs, () =>
+      setState(({ notifications }) => ({ notifications: notifications.filter(notice => notice !== added) })),
+    )
+    return id
   }
 
-  function removeNotices(...ids: readonly string[]): void {
-    setState(({ notifications }) => ({ notifications: notifications.filter(({ id }) => !ids.includes(id)) }))
+  function removeNotice(id: string): void {
+    setState(({ notifications }) => ({ notifications: notifications.filter(notice => notice.id !== id) }))
   }
 
   function setActiveUser(userId: string, user: ActiveUser | undefined): void {
@@ -152,7 +157,7 @@ export function createCollaborationState(ownUserId: () => string) {
     }
     if (type === "LOCK_DENIED" && userId === ownUserId()) {
       const message = error || `Locked by ${username}`
-      addNotices([{ type: "warning", message, userId, username, userColor: warningColor, timestamp }])
+      addNotice({ type: "warning", message, userId, username, userColor: warningColor, timestamp })
     }
   }
 
@@ -181,18 +186,18 @@ export function createCollaborationState(ownUserId: () => string) {
         told = undefined
         return
       }
-      const { ids: former = [], count: before = 0, names = new Map<string, string>() } = told ?? {}
+      const { id: former, count: before = 0, names = new Map<string, string>() } = told ?? {}
       for (const { userId, username, timestamp = Date.now() } of messages) {
         names.set(userId, username || nameless)
         const user = getState().activeUsers.get(userId)
         if (user) setActiveUser(userId, { ...user, lastActivity: timestamp })
       }
-      removeNotices(...former)
+      if (former) removeNotice(former)
       const count = before + messages.length
       const from = names.size === 1 ? { userId: last.userId, username: last.username } : { userId: "" }
       const message = describe(count, [...names.values()], last)
-      const ids = addNotices([{ type: "info", message, ...from, userColor: last.color || unknownColor }])
-      told = { ids, count, names }
+      const id = addNotice({ type: "info", message, ...from, userColor: last.color || unknownColor })
+      told = { id, count, names }
       timer = later(GATHERING_PAUSE_MS, tell)
     }
 
@@ -209,8 +214,8 @@ export function createCollaborationState(ownUserId: () => string) {
 
   return {
     store,
-    addNotices,
-    removeNotices,
+    addNotice,
+    removeNotice,
     setLock,
     handlePresence,
     handleLock,

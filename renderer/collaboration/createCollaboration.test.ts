@@ -146,11 +146,13 @@ test("messages that are none of their topic are not believed, and a right is los
   say("/topic/workspace/lab", { type: "PROJECT_DELETED", projectId: "p" })
   for (let time = 0; time < 3; time++)
     say("/user/queue/errors", { code: "WS_FORBIDDEN", destination: "/topic/ontology/p" })
-  await vi.advanceTimersByTimeAsync(0)
+  // Whoever was away reads it later.
+  await vi.advanceTimersByTimeAsync(60_000)
   expect(notices()).toEqual(["You no longer have access to this ontology."])
   headersOf.clear()
   for (const projectId of ["q", "p"]) say("/topic/workspace/lab", { type: "PROJECT_CREATED", projectId })
   expect([...headersOf.keys()]).toContain("/topic/ontology/p")
+  expect(notices()).toEqual([])
 })
 
 test("where live connections are blocked the page asks for what one would tell, until it has an answer", async () => {

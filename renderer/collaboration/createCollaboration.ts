@@ -21,6 +21,7 @@ import {
   publishReasoningJobUpdates,
 } from "../editing/reasoning/reasoningJobTopics.ts"
 import {
+  accessNotice,
   type CollaborationState,
   createCollaborationState,
   type NewNotification,
@@ -72,13 +73,14 @@ export interface KnownVersions {
 
 const nothingKnown: KnownVersions = { shared: 0, draft: 0 }
 const rememberedEdits = 200
+const fromSystem = { userId: "system", username: "Kelvarin", userColor: warningColor }
 /** There is a sentence to read. */
 const commentNoticeLife = 20_000
 
 /** Live collaboration, over the page's own connection or through its host. */
 export function createCollaboration(session: Session): Collaboration {
   const collaboration = createCollaborationState(() => identity().userId)
-  const { store, addNotices, setLock, handlePresence, handleRemoteEdit } = collaboration
+  const { store, addNotice, removeNotice, setLock, handlePresence, handleRemoteEdit } = collaboration
   const isNewShare = createShareFilter()
   let client: LiveClient | undefined
   let projectTopics: (() => void)[] = []
@@ -127,10 +129,14 @@ export function createCollaboration(session: Session): Collaboration {
       if (isNewShare(share)) firePageEvent("fileShared", share)
     })
     follow("/user/queue/comments", "", "Comment", ({ userId, username, text, about }) =>
-      addNotices(
-        [{ type: "info", message: `About “${about}”: ${text}`, userId, username, userColor: warningColor }],
-        commentNoticeLife,
-      ),
+      addNotice({
+        type: "info",
+        message: `About “${about}”: ${text}`,
+        userId,
+        username,
+        userColor: warningColor,
+        durationMs: commentNoticeLife,
+      }),
     )
     follow("/topic/queue/stats", "", "queueStatsUpdate", ({ queueStats }) =>
       firePageEvent("queueStatsUpdate", queueStats),
@@ -150,6 +156,7 @@ export function createCollaboration(session: Session): Collaboration {
     if (type === "PROJECT_DELETED") onTopicRefused(liveAddress("/topic/ontology/{pid}", currentProjectId))
     if (type !== "PROJECT_CREATED") return
     refusedTopics.clear()
+    removeNotice(accessNotice.id)
     joinProject(currentProjectId)
   }
 
@@ -170,7 +177,11 @@ export function createCollaboration(session: Session): Collaboration {
         () => false,
         error => error instanceof ApiError && error.status === 404,
       )
-    addWarning(isDeleted ? "This ontology has been deleted." : "You no longer have access to this ontology.")
+    if (store.getState().currentProjectId !== projectId) return
+    const message = isDeleted
+      ? "This ontology has been deleted."
+      : "You no longer have access to this ontology."
+    addNotice({ ...accessNotice, ...fromSystem, message })
   }
 
   /** Where live connections are blocked, the page asks for news itself. */
@@ -320,11 +331,6 @@ export function createCollaboration(session: Session): Collaboration {
     store.setState({ connected, isOffline: !connected })
   }
 
-  function addWarning(message: string): void {
-    const from = { userId: "system", username: "Kelvarin", userColor: warningColor }
-    addNotices([{ type: "warning", message, ...from, timestamp: Date.now() }])
-  }
-
   const connectionCallbacks: StompConnectionCallbacks = {
     getToken: () => session.getState().user?.token,
 
@@ -362,7 +368,10 @@ export function createCollaboration(session: Session): Collaboration {
       showConnected(false)
     },
 
-    onGiveUp: () => addWarning("Live collaboration disconnected. Sign in again to reconnect."),
+    onGiveUp() {
+      const message = "Live collaboration disconnected. Sign in again to reconnect."
+      addNotice({ type: "warning", ...fromSystem, message })
+    },
   }
 
   /** Speaks of the current project, live or to the host that keeps the connection; false when nobody hears it. */
@@ -377,7 +386,10 @@ export function createCollaboration(session: Session): Collaboration {
     setCurrentProject(projectId, versions = nothingKnown) {
       const previous = store.getState().currentProjectId
       const knownBefore = known
-      if (projectId !== previous) known = versions
+      if (projectId !== previous) {
+        known = versions
+        removeNotice(accessNotice.id)
+      }
       store.setState({ currentProjectId: projectId })
       if (!liveClient()) return knownBefore
       if (previous && previous !== projectId) publishPresence(previous, { type: "USER_LEFT" })
@@ -401,8 +413,8 @@ export function createCollaboration(session: Session): Collaboration {
       if (liveClient()) followEdits(projectId, answered)
     },
 
-    addNotification: notice => addNotices([notice], notice.durationMs),
-    removeNotification: id => collaboration.removeNotices(id),
+    addNotification: addNotice,
+    removeNotification: removeNotice,
     clearNotifications: () => store.setState({ notifications: [] }),
 
     publishCursor(nodeId, nodeName) {

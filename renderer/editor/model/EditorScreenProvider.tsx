@@ -27,10 +27,10 @@ export function EditorScreenProvider({
   ...props
 }: EditorScreenProps & { readonly children: ReactNode }) {
   const { user } = useAuth()
-  const { setCurrentProject, noteVersion, addNotification } = useCollaboration()
+  const { setCurrentProject, noteVersion, addNotification, removeNotification } = useCollaboration()
   const collaboration = useMemo(
-    () => ({ setCurrentProject, noteVersion, addNotification }),
-    [setCurrentProject, noteVersion, addNotification],
+    () => ({ setCurrentProject, noteVersion, addNotification, removeNotification }),
+    [setCurrentProject, noteVersion, addNotification, removeNotification],
   )
   const { preferences: entityPreferences, areSaved } = useEntityPreferences()
   const savedEntityPreferences = areSaved ? entityPreferences : null

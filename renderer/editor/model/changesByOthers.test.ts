@@ -195,7 +195,8 @@ test("a screen that another page has covered keeps its results, and asks what wa
   answerRequests({})
   const versions = { shared: 7, draft: 0 }
   const setCurrentProject = vi.fn(() => versions)
-  const collaboration = { setCurrentProject, noteVersion: vi.fn(), addNotification: vi.fn() }
+  const [noteVersion, addNotification, removeNotification] = [vi.fn(), vi.fn(), vi.fn()]
+  const collaboration = { setCurrentProject, noteVersion, addNotification, removeNotification }
   const store = createEditorScreenStore({ collaboration })
   showOntology(store, "p")
   const cover = startScreen(store)
@@ -213,17 +214,19 @@ test("a screen that another page has covered keeps its results, and asks what wa
 })
 
 test("a new role shows at once in the open project, and in no other", async () => {
+  let userProjectRole = "VIEWER"
   const roles = answerRequests({
-    "GET /api/projects/lab/files": () => ({ files: [], userProjectRole: "VIEWER" }),
+    "GET /api/projects/lab/files": () => ({ files: [], userProjectRole }),
   })
   const store = createEditorScreenStore({ parentProjectId: "lab" })
   showOntology(store, "p")
   onTestFinished(startScreen(store))
   await vi.advanceTimersByTimeAsync(1000)
   roles.length = 0
-  const notices = vi.fn()
+  const [notices, withdrawn] = [vi.fn(), vi.fn()]
+  const { collaboration } = store.getState()
   store.setState({
-    collaboration: { ...store.getState().collaboration!, addNotification: notices },
+    collaboration: { ...collaboration!, addNotification: notices, removeNotification: withdrawn },
     userProjectRole: "EDITOR",
     copy: { projectId: "p", isDraft: true },
     draftCount: 2,
@@ -234,8 +237,11 @@ test("a new role shows at once in the open project, and in no other", async () =
   expect(store.getState().userProjectRole).toBe("VIEWER")
   const message = "You can only view this project now. Your draft is kept."
   expect(notices).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ message }))
+  expect(withdrawn).not.toHaveBeenCalled()
   // As for somebody who was removed and is back.
+  userProjectRole = "EDITOR"
   firePageEvent("workspaceEvent", { type: "PROJECT_CREATED", projectId: "lab" })
   await vi.advanceTimersByTimeAsync(1000)
   expect(roles.filter(({ name }) => name === "GET /api/projects/lab/files")).toHaveLength(2)
+  expect(withdrawn).toHaveBeenCalledWith(notices.mock.calls[0]?.[0].id)
 })

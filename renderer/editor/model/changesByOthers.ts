@@ -6,6 +6,7 @@ import {
   type PageEvents,
 } from "../../../protocol/pageEvents.ts"
 import type { RemoteEditMessage } from "../../../protocol/records.ts"
+import { accessNotice } from "../../collaboration/collaborationState.ts"
 import { isInPageCollaboration } from "../../collaboration/liveConnection.ts"
 import { notifyUser } from "../../collaboration/notifyUser.ts"
 import { publishCommittedChange, recordOf } from "../../core/committedChanges.ts"
@@ -123,9 +124,11 @@ async function handleRightsChanged(
   const couldEdit = userProjectRole !== null && !isViewOnly(getState())
   const hadDraft = getState().copy.isDraft && getState().draftCount > 0
   await fetchProjectFiles(parentProjectId)
-  if (!couldEdit || !isViewOnly(getState()) || getState().currentProjectId !== currentProjectId) return
+  if (getState().currentProjectId !== currentProjectId) return
+  if (!isViewOnly(getState())) return getState().collaboration?.removeNotification(accessNotice.id)
+  if (!couldEdit) return
   const kept = hadDraft ? " Your draft is kept." : ""
-  getState().addCollaborationNotice(`You can only view this project now.${kept}`, "warning")
+  getState().addCollaborationNotice(`You can only view this project now.${kept}`, "warning", accessNotice)
 }
 
 function readWhatFailed(model: EditorScreenModel): void {

@@ -1,4 +1,5 @@
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
+import type { NewNotification } from "../../collaboration/collaborationState.ts"
 import { notifyUser } from "../../collaboration/notifyUser.ts"
 import { isHostBridged } from "../../core/hostEnvironment.ts"
 import { notificationService } from "../../core/notificationService.ts"
@@ -14,7 +15,11 @@ interface NoticeGroup {
   }
   readonly operations: {
     /** For what happens in the background. The results of the user's own actions go to `notificationService`. */
-    addCollaborationNotice(message: string, type?: NoticeTone): void
+    addCollaborationNotice(
+      message: string,
+      type?: NoticeTone,
+      stay?: Pick<NewNotification, "id" | "durationMs">,
+    ): void
     /** Tells why an edit is refused to somebody who may only read. */
     showViewOnlyNotice(): void
     showDraftRequiredNotice(): void
@@ -37,13 +42,14 @@ export const noticeGroup: ScreenGroup<NoticeGroup> = {
   operations: (set, get) => {
     let lastDowngradedWarning = ""
     return {
-      addCollaborationNotice(message, type = "info") {
+      addCollaborationNotice(message, type = "info", stay = {}) {
         const { collaboration, user } = get()
         if (!collaboration) {
           notificationService[type](title, message)
           return
         }
         collaboration.addNotification({
+          ...stay,
           type,
           message,
           userId: user?.userId ?? "system",

@@ -46,7 +46,7 @@ export interface EditorScreenInputs {
 /** What the screen asks of the collaboration context. */
 type CollaborationAccess = Pick<
   CollaborationOperations,
-  "setCurrentProject" | "noteVersion" | "addNotification"
+  "setCurrentProject" | "noteVersion" | "addNotification" | "removeNotification"
 >
 
 /** The draft settings of the open project, with what changes them. */
