@@ -19,6 +19,8 @@ interface CopyInUseGroup {
      */
     readonly copy: OntologyCopy
     readonly isFileShared: boolean
+    /** The user worked in the draft until they could only read. */
+    readonly hasLostDraft: boolean
   }
   readonly operations: {
     /** Finds out where the user has worked before, on this computer or another. Reading again changes nothing. */
@@ -51,7 +53,7 @@ async function preferredSyncMode(projectId: string): Promise<SyncMode> {
 }
 
 export const copyInUseGroup: ScreenGroup<CopyInUseGroup> = {
-  ofOntology: { copy: unknownCopy, isFileShared: false },
+  ofOntology: { copy: unknownCopy, isFileShared: false, hasLostDraft: false },
   operations: (set, get) => ({
     async findCopy(request) {
       const { projectId } = request
@@ -89,10 +91,14 @@ export const copyInUseGroup: ScreenGroup<CopyInUseGroup> = {
   }),
   effects: [
     {
-      // The stored choice stays, for whoever may edit again.
-      reads: model => [model.copy.isDraft && isViewOnly(model)],
-      run(model) {
-        if (model.copy.isDraft && isViewOnly(model)) model.showCopy({ ...model.copy, isDraft: false })
+      // Whoever may edit again goes on in the draft: else what was meant for that would reach everybody.
+      reads: model => [(model.copy.isDraft || model.hasLostDraft) && isViewOnly(model)],
+      run(model, store) {
+        const { copy, hasLostDraft, showCopy } = model
+        const isDraft = hasLostDraft && !isViewOnly(model)
+        if (!isDraft && !(copy.isDraft && isViewOnly(model))) return
+        store.setState({ hasLostDraft: !isDraft })
+        showCopy({ ...copy, isDraft })
       },
     },
   ],

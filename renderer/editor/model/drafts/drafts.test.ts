@@ -123,14 +123,17 @@ test("where a user has worked is not guessed when the server does not answer", a
   expect(store.getState().copy).toBe(unknownCopy)
 })
 
-test("whoever may only read now sees what everybody sees, and finds the draft again with a new role", async () => {
+test("whoever may only read now sees what everybody sees, and is back in the draft with a new role", async () => {
   const { store } = openOntology("READY")
   await store.getState().switchToDraftMode()
   onTestFinished(startEffects(store, copyInUseGroup.effects ?? []))
   store.setState({ userProjectRole: "VIEWER" })
   await vi.advanceTimersByTimeAsync(0)
   expect(store.getState().copy).toEqual(shared)
-  store.setState({ userProjectRole: "DRAFT_EDITOR", copy: unknownCopy })
+  store.setState({ userProjectRole: "EDITOR" })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(store.getState().copy).toEqual(draft)
+  store.setState({ copy: unknownCopy })
   await store.getState().findCopy(store.getState().startRequest())
   expect(store.getState().copy).toEqual(draft)
 })
