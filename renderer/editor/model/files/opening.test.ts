@@ -154,3 +154,17 @@ test("the desktop waits until the server holds the ontology, and reports a file 
   await open("b")
   expect(store.getState()).toMatchObject({ loadFailure: { message: error }, isLoadingOntology: false })
 })
+
+test("the desktop says why a file cannot be read any more that could be read before", async () => {
+  Object.assign(window, { desktopBridge: {} })
+  const error = "The file was cut short"
+  answerRequests({
+    ...lists,
+    [topLevel]: () => Promise.reject(Object.assign(failure(500), { data: { error } })),
+    "POST /api/ontology/warm": () => ({ ready: false, pending: true }),
+    [statusRequest]: () => ({ status: "COMPLETED" }),
+  })
+  const { store, open } = openScreen()
+  await open("a")
+  expect(store.getState()).toMatchObject({ loadFailure: { message: error }, isLoadingOntology: false })
+})

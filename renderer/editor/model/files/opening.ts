@@ -135,6 +135,8 @@ export const openingGroup: ScreenGroup<OpeningGroup> = {
           fail(request, textIn(status, "error") ?? "This file could not be read.")
           return false
         }
+        // It could be read before. Whatever is asked of it now tells why that is over.
+        if (fieldIn(status, "status") === "COMPLETED") return request.isCurrent()
         const { projectId, signal } = request
         if (await waitForOwlapiReady(projectId, { timeoutMs: 10_000, signal })) return request.isCurrent()
         if (!request.isCurrent()) return false
