@@ -16,16 +16,17 @@ export class NameScope {
   readonly declared: ReadonlyMap<string, string>
   readonly #prefixes = new Prefixes()
   readonly #resolved = new Map<string, Iri | undefined>()
-  readonly #namesFiles: () => boolean
+  readonly #lookForFiles: () => boolean
+  #namesFiles: boolean | undefined
 
-  /** `namesFiles` tells whether the text has full IRIs of files. */
+  /** `lookForFiles` tells whether the text has full IRIs of files. It is asked once: to look through a long text takes a while. */
   constructor(
-    namesFiles: () => boolean,
+    lookForFiles: () => boolean,
     end = 0,
     base = "",
     declared: ReadonlyMap<string, string> = new Map(),
   ) {
-    this.#namesFiles = namesFiles
+    this.#lookForFiles = lookForFiles
     this.end = end
     this.base = base
     this.declared = declared
@@ -40,9 +41,9 @@ export class NameScope {
     const iri = this.resolve(bytes.toString("latin1", open, close + 1))!
     let end = close + 1
     if (written.startsWith("@")) end = bytes.indexOf(".", end) + 1
-    if (/^@?base/i.test(written)) return new NameScope(this.#namesFiles, end, iri, this.declared)
+    if (/^@?base/i.test(written)) return new NameScope(this.#lookForFiles, end, iri, this.declared)
     const prefix = /^@?prefix\s*(?!\s)(?:#.*\n\s*(?!\s))*([^\s:]*)\s*:/i.exec(written)?.[1] ?? ""
-    return new NameScope(this.#namesFiles, end, this.base, new Map([...this.declared, [prefix, iri]]))
+    return new NameScope(this.#lookForFiles, end, this.base, new Map([...this.declared, [prefix, iri]]))
   }
 
   /** A text in which the same holds. */
@@ -71,12 +72,10 @@ export class NameScope {
     const short = this.shortNameOf(iri)
     if (short !== undefined) return short
     // Wherever the file may lie, this is said in relation to it.
-    const isBeside =
-      this.base === "" &&
-      iri.startsWith(unknownBase) &&
-      iri.length > unknownBase.length &&
-      !this.#namesFiles()
-    return iriText(isBeside ? iri.slice(unknownBase.length) : iri)
+    const isOfFile = this.base === "" && iri.startsWith(unknownBase) && iri.length > unknownBase.length
+    if (!isOfFile) return iriText(iri)
+    this.#namesFiles ??= this.#lookForFiles()
+    return iriText(this.#namesFiles ? iri : iri.slice(unknownBase.length))
   }
 
   /** With the longest of the declared prefixes that fit. */

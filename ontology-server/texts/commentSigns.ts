@@ -32,9 +32,9 @@ export interface CommentSigns {
 
 const [QUOTE, HASH, APOSTROPHE, LESS, GREATER, BACKSLASH] = [34, 35, 39, 60, 62, 92] as const
 
-/** Signs before a "#" in an IRI: back to "<", and none that hardly any IRI has. */
+/** Signs before a "#" in an IRI: back to "<" or to another "#", and none that hardly any IRI has. */
 const notInIri = new Uint8Array(256).fill(1, 0, 33)
-for (const sign of "<>\"'()[]{},;") notInIri[sign.charCodeAt(0)] = 1
+for (const sign of "#<>\"'()[]{},;") notInIri[sign.charCodeAt(0)] = 1
 
 /** Comments that go from "#" to the end of the line. */
 function hashSigns(quotes: readonly number[], isOther: (comment: string) => boolean): CommentSigns {
@@ -56,7 +56,7 @@ function hashSigns(quotes: readonly number[], isOther: (comment: string) => bool
       for (let place = bytes.indexOf(HASH); place >= 0; place = bytes.indexOf(HASH, place + 1)) {
         let start = place - 1
         while (start >= 0 && notInIri[bytes[start]!] === 0) start--
-        if (bytes[start] !== LESS) return true
+        if (bytes[start] !== LESS && bytes[start] !== HASH) return true
       }
       return false
     },

@@ -1,9 +1,11 @@
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import type { Axiom } from "../owl/axioms.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
 import { rdfs } from "../owl/vocabulary.ts"
 import { writeOntology } from "../owl/writeOntology.ts"
 import { growth } from "../testGrowth.ts"
+import { turtleSigns } from "./commentSigns.ts"
+import { NameScope } from "./NameScope.ts"
 import { patchText } from "./patchText.ts"
 import { parseWithComments } from "./readWithComments.ts"
 import { applyEdits } from "./TextEdit.ts"
@@ -49,3 +51,16 @@ test.each<OntologyFormat>(["functional", "owlxml", "manchester", "turtle", "rdfx
     expect(growth(change, most)).toBeLessThan(1)
   },
 )
+
+test("for however many names beside it, a long text is looked through once for those of files", () => {
+  const look = vi.fn(() => false)
+  const scope = new NameScope(look)
+  expect(["file:///#A", "file:///#B", x("C")].map(scope.nameOf)).toEqual(["<#A>", "<#B>", `<${x("C")}>`])
+  expect(look).toHaveBeenCalledOnce()
+})
+
+test("an IRI with many “#” does not keep whoever looks for comments", () => {
+  const look = (size: number) =>
+    expect(turtleSigns.mayHave(Buffer.from(`<http://x.org/${"#".repeat(size)}>`))).toBe(false)
+  expect(growth(look, 100_000)).toBeLessThan(10)
+})
