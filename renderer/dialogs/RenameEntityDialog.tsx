@@ -22,8 +22,6 @@ interface RenameEntityDialogProps {
   readonly currentLabel: string
   readonly copy?: OntologyCopy | undefined
   readonly kind: EntityKind
-  /** The IRIs that the entity must not take. */
-  readonly existingIris?: readonly string[]
   /** When it returns a promise, the dialog stays until that succeeds. */
   readonly onSave: (iri: string, label: string) => void | Promise<void>
 }
@@ -31,15 +29,7 @@ interface RenameEntityDialogProps {
 /** Edits an entity's label and the local name of its IRI. */
 export const RenameEntityDialog = whileOpen(OpenDialog)
 
-function OpenDialog({
-  onClose,
-  currentIRI,
-  currentLabel,
-  copy,
-  kind,
-  existingIris = [],
-  onSave,
-}: RenameEntityDialogProps) {
+function OpenDialog({ onClose, currentIRI, currentLabel, copy, kind, onSave }: RenameEntityDialogProps) {
   const current = splitIri(currentIRI)
   const [label, setLabel] = useState(currentLabel)
   const [typedName, setTypedName] = useState(current.localName)
@@ -51,7 +41,7 @@ function OpenDialog({
   // Names that were given elsewhere may hold other characters; they can stay.
   const isValid = !isIriChanged || isValidLocalName(localName)
   const answer = useNewIri({ copy, kind }, isIriChanged && isValid ? newIri : "")
-  const isTaken = isIriChanged && existingIris.includes(newIri)
+  const isTaken = isIriChanged && answer?.isTaken === true
   const isChanged = isIriChanged || label !== currentLabel
   const canSave = label.trim() !== "" && isValid && isChanged && !isTaken
 

@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { defaultEntityPreferences } from "../core/entityPreferences.tsx"
 import { sharedCopy } from "../core/ontologyCopy.ts"
+import { readText } from "../core/readField.ts"
 import { answerRequests } from "../editor/model/testRequests.ts"
 import { AnnotationEditorDialog } from "./AnnotationEditorDialog.tsx"
 import { ChangeIriDialog } from "./ChangeIriDialog.tsx"
@@ -52,6 +53,9 @@ test("a new entity's dialog refuses taken names and stays until the entity is th
 })
 
 test("a label changes although the IRI holds what a new one could not", async () => {
+  answerRequests({
+    "POST /api/ontology/p1/new-iri": ({ body }) => ({ isTaken: readText(body, "iri") === pizza }),
+  })
   const onSave = vi.fn()
   const iri = "http://x.org/p#Käse"
   render(
@@ -60,7 +64,7 @@ test("a label changes although the IRI holds what a new one could not", async ()
       kind="Classes"
       currentIRI={iri}
       currentLabel="Käse"
-      existingIris={[pizza]}
+      copy={sharedCopy("p1")}
       onSave={onSave}
       onClose={() => {}}
     />,
@@ -72,6 +76,7 @@ test("a label changes although the IRI holds what a new one could not", async ()
   screen.getByText(/Local name can only contain/)
   await userEvent.clear(localName)
   await userEvent.type(localName, " Pizza")
+  await screen.findByText("Entity already exists:")
   expect(button("Rename Entity").disabled).toBe(true)
   await userEvent.clear(localName)
   await userEvent.type(localName, "Käse")

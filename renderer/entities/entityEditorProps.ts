@@ -19,8 +19,6 @@ export interface EntityEditorPanelProps {
   readonly onDeleteAnnotation: AnnotationAction
   readonly objectProperties: readonly PropertyItem[]
   readonly dataProperties: readonly PropertyItem[]
-  /** The IRIs of all loaded entities of the shown kind. */
-  readonly findIris: () => readonly string[]
   readonly openPicker: OpenPicker
   /** Reads the lists of object and data properties, when the opening did not bring them. */
   readonly onRefreshProperties: () => void

@@ -11,7 +11,7 @@ import type { EntityEditorProps } from "./entityEditorProps.ts"
 
 type RenameInputs = Pick<
   EntityEditorProps,
-  "item" | "copy" | "onUpdate" | "isViewOnly" | "onViewOnlyAction" | "findIris"
+  "item" | "copy" | "onUpdate" | "isViewOnly" | "onViewOnlyAction"
 > & {
   readonly kind: EntityKind
 }
@@ -21,8 +21,7 @@ export function useEntityRename(inputs: RenameInputs) {
   const { copy, item, kind, onUpdate } = inputs
   const { user } = useAuth()
   const { locks } = useCollaboration().state
-  const [existingIris, setExistingIris] = useState<readonly string[] | null>(null)
-  const isOpen = existingIris !== null
+  const [isOpen, setOpen] = useState(false)
   useEditLock(isOpen ? item.id : null)
 
   const openIriAndLabelEditor = () => {
@@ -32,7 +31,7 @@ export function useEntityRename(inputs: RenameInputs) {
       const holder = lock.username ?? lock.userId
       return notificationService.warning("Locked", `${holder} is currently editing this — try again shortly.`)
     }
-    setExistingIris(inputs.findIris().filter(iri => iri !== item.id))
+    setOpen(true)
   }
 
   const saveIriAndLabel = async (iri: string, label: string) => {
@@ -50,12 +49,11 @@ export function useEntityRename(inputs: RenameInputs) {
   const dialog = (
     <RenameEntityDialog
       isOpen={isOpen}
-      onClose={() => setExistingIris(null)}
+      onClose={() => setOpen(false)}
       currentIRI={item.id}
       currentLabel={item.label}
       copy={copy}
       kind={kind}
-      existingIris={existingIris ?? []}
       onSave={saveIriAndLabel}
     />
   )

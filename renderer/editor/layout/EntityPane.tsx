@@ -6,7 +6,7 @@ import { classNames } from "../../ui/classNames.ts"
 import { EmptyState } from "../../ui/EmptyState.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen, useEditorScreenStore } from "../model/EditorScreenContext.ts"
-import { irisOf, selectedEntity } from "../model/trees/heldEntities.ts"
+import { selectedEntity } from "../model/trees/heldEntities.ts"
 import { viewModeOf } from "../model/trees/hierarchySources.ts"
 import type { EditorScreenModel } from "../model/types.ts"
 
@@ -59,7 +59,6 @@ export function EntityPane({ individual }: { readonly individual?: EntityName })
             chosenEntityTabs: { ...chosenEntityTabs, [props.entitiesTab]: tab },
           }))
         }
-        findIris={() => irisOf(store.getState(), props.entitiesTab)}
         openPicker={draw =>
           store.getState().openDialog("picker", { draw, entityId: props.selectedItem?.id ?? "" })
         }

@@ -44,11 +44,6 @@ export function nameInText(model: EditorScreenModel, kind: EntityKind, { id, lab
   return isShared ? `${label} (${shortenIri(id, model.ontologyPrefixes)})` : label
 }
 
-/** The IRIs that are known to be taken; the server knows those of entities that are not loaded too. */
-export function irisOf(model: EditorScreenModel, kind: EntityKind): readonly string[] {
-  return entitiesOf(model, kind).map(({ id }) => id)
-}
-
 /** The base of new IRIs: the ontology's own IRI, else the namespace of what it holds. */
 export function entityIriBase(model: EditorScreenModel): string {
   if (model.metadata?.ontologyIRI) return model.metadata.ontologyIRI
