@@ -300,12 +300,12 @@ function KindBadge({ row, kind, isRepeated }: HierarchyRowProps) {
   return <EntityTypeBadge type={type} isDefined={isDefined} isRepeated={isRepeated} tooltip={tooltip} />
 }
 
-/** What a reasoner has found out about the entity: names that mean the same, and types. */
 function propertyName(text: string): string {
   const inverse = /^inverse\((.*)\)$/.exec(text)?.[1]
   return inverse === undefined ? shortIriName(text) : `inverse(${shortIriName(inverse)})`
 }
 
+/** What a reasoner has found out about the entity: names that mean the same, and types. */
 function inferencesOf({ row: { node }, kind, showsInferences }: HierarchyRowProps) {
   const equivalents = [
     ...(node.equivalentClasses ?? []),

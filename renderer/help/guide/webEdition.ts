@@ -117,7 +117,7 @@ const inviteMembers: GuideSection = {
       kind: "possibilities",
       title: "What is possible",
       items: [
-        "The invited person gets a mail with a link.",
+        "The invited person gets a mail with a link. A server that sends no mails gives you the link to pass on.",
         "An invitation is pending, accepted or expired. It expires after seven days.",
         "Take a pending one back with [Cancel invitation].",
       ],
@@ -215,8 +215,8 @@ const project: GuideSection = {
       title: "What is possible",
       items: [
         ...projectPossibilities,
-        "A project is seen only by those it is shared with.",
-        "Owners and workspace admins can delete it.",
+        "Only those it is shared with can open a project.",
+        "Owners and workspace admins can rename and delete it.",
       ],
     },
   ],
