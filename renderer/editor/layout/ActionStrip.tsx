@@ -33,7 +33,7 @@ export function ActionStrip() {
   return (
     <div className="flex min-w-0 items-center gap-1.5">
       <CollaborationButton />
-      <span className="hidden text-sm text-muted min-[115rem]:inline">
+      <span className="hidden text-sm whitespace-nowrap text-muted min-[115rem]:inline">
         Welcome, {user?.username || "Guest"}
       </span>
       {activeFileName && (

@@ -45,7 +45,6 @@ export function TopMenuBar() {
   const showChanges = useEditorScreen(model =>
     isPluginLoaded(model, "change-assistant") ? model.showChangeAssistantTab : undefined,
   )
-  const isDraft = useEditorScreen(model => model.copy.isDraft)
   const mayEdit = !useEditorScreen(isViewOnly)
   const { menu } = useOntologyUndo({
     copy: useEditorScreen(model => (mayEdit && isCopyKnown(model) ? model.copy : undefined)),
@@ -158,8 +157,8 @@ export function TopMenuBar() {
       <HeaderSearchBox />
       {/* What comes and goes stands in the free middle of the header, so that nothing else moves. */}
       <div className="flex flex-1 items-center justify-end gap-2 max-[115rem]:gap-0">
-        {/* Its room is kept, so that the search box stays as it is. In a draft the file's name needs it more. */}
-        <div className={classNames("flex flex-1 justify-end", !isDraft && "min-[115rem]:min-w-22")}>
+        {/* Its room is kept, so that nothing else moves. Long names give way to its word. */}
+        <div className="flex flex-1 justify-end xl:min-w-22">
           <UndoStatusIndicator menu={undoMenu} />
         </div>
         <ImportQueueStats />
