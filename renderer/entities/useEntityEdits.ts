@@ -3,7 +3,7 @@ import type { CommittedChange } from "../../protocol/pageEvents.ts"
 import { notificationService } from "../core/notificationService.ts"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { useCommittedChangeRefresh } from "../editing/useCommittedChangeRefresh.ts"
-import { noteEditUnderWay } from "../ui/unfinishedWork.ts"
+import { editInTurn, noteEditUnderWay } from "../ui/unfinishedWork.ts"
 import type { EntityReadings } from "./EntityReadings.ts"
 
 export interface EntityEdits {
@@ -35,7 +35,7 @@ export function useEntityEdits(copy: OntologyCopy, readings: EntityReadings): En
 
   const edit: EntityEdits["edit"] = async action => {
     setRunning(++runningNow.current)
-    const own = lastEdit.current.then(action)
+    const own = editInTurn(lastEdit.current, action)
     // Whoever presses undo while it waits means this one.
     noteEditUnderWay(own)
     lastEdit.current = own.catch(() => undefined)

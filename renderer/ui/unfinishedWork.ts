@@ -30,6 +30,24 @@ export function editsHeld(): Promise<void> | undefined {
   return whatComesFirst()
 }
 
+/**
+ * For an edit that cannot be sent at once. It waits for what was pressed before it. What is pressed later waits for the edit, so the
+ * request that `send` begins with must not wait for that in turn.
+ */
+export async function editInTurn<Ready, Answer>(
+  ready: Promise<Ready>,
+  send: (ready: Ready) => Promise<Answer>,
+): Promise<Answer> {
+  const [answer] = await Promise.all([ready, editsHeld()])
+  const held = whatComesFirst
+  whatComesFirst = () => undefined
+  try {
+    return send(answer)
+  } finally {
+    whatComesFirst = held
+  }
+}
+
 export function noteEditUnderWay(answer: Promise<unknown>): void {
   noteIn(edits, answer)
 }

@@ -1,7 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import type { UndoRedoState } from "../../../protocol/routes/undo.ts"
 import { type OntologyCopy, sharedCopy } from "../../core/ontologyCopy.ts"
-import { noteEditUnderWay } from "../../ui/unfinishedWork.ts"
+import { editInTurn, editsHeld, holdEdits, noteEditUnderWay } from "../../ui/unfinishedWork.ts"
 import { noteSaving } from "../typedAhead.ts"
 import type { UndoQueue, UndoRunTransport, UndoStep, UndoStepOutcome } from "./UndoQueueClient.ts"
 import { UndoRunController } from "./UndoRunController.ts"
@@ -383,4 +383,24 @@ test("what a dialog has yet to send does not wait for the undo that waits for th
   void pressUndo()
   await settle(2000)
   expect(server.sent.map(({ changeId }) => changeId)).toEqual(["new"])
+})
+
+test("an edit that cannot be sent at once comes before an undo that was pressed after it", async () => {
+  const { server, controller, pressUndo } = start("a")
+  holdEdits(controller.pressesDone)
+  onTestFinished(() => holdEdits(() => undefined))
+  const edit = (ready: Promise<unknown>, changeId: string) => {
+    const own = editInTurn(ready, async () => {
+      await editsHeld()
+      server.history.unshift({ changeId })
+    })
+    noteEditUnderWay(own)
+    return own
+  }
+  const early = edit(new Promise(resolve => setTimeout(resolve, 100)), "early")
+  void pressUndo()
+  void edit(early, "late")
+  await settle(2000)
+  expect(server.sent.map(({ changeId }) => changeId)).toEqual(["early"])
+  expect(server.history.map(({ changeId }) => changeId)).toEqual(["late", "a"])
 })

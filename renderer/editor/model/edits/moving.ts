@@ -6,7 +6,7 @@ import { owlThing } from "../../../ontology/classItem.ts"
 import type { EntityKind } from "../../../ontology/entityItem.ts"
 import { findNode, flattenTree } from "../../../ontology/entityTree.ts"
 import { loadMoreId } from "../../../ontology/HierarchyNode.ts"
-import { noteEditUnderWay } from "../../../ui/unfinishedWork.ts"
+import { editInTurn, noteEditUnderWay } from "../../../ui/unfinishedWork.ts"
 import { isViewOnly } from "../access.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { actedOn, chosenParentIri } from "../trees/actedOn.ts"
@@ -56,16 +56,16 @@ export const movingGroup: ScreenGroup<MovingGroup> = {
         if (classIri === owlThing) return notifyUser("Cannot move owl:Thing", "warning")
         if (newParentIri === oldParentIri) return
         const request = get().startRequest({ isEdit: true })
-        async function move(): Promise<boolean> {
-          if (newParentIri !== owlThing && (await isBelow(copy, "Classes", newParentIri, classIri))) {
-            notifyUser("A class cannot be moved below itself.", "warning")
-            return false
-          }
-          await mutationService.moveSubClassOf(copy, classIri, oldParentIri, newParentIri)
-          return true
-        }
+        const check =
+          newParentIri === owlThing
+            ? Promise.resolve(false)
+            : isBelow(copy, "Classes", newParentIri, classIri)
         try {
-          const moving = move()
+          const moving = editInTurn(check, async isBelowItself => {
+            if (isBelowItself) notifyUser("A class cannot be moved below itself.", "warning")
+            else await mutationService.moveSubClassOf(copy, classIri, oldParentIri, newParentIri)
+            return !isBelowItself
+          })
           // Undo pressed while it is being checked means this move, and nothing else if that is refused.
           noteEditUnderWay(moving.then(isMade => isMade || Promise.reject()))
           if (!(await moving) || !request.set(model => expanding(model, newParentIri))) return
