@@ -131,6 +131,7 @@ test.each<[string, (depth: number) => string]>([
   ["OWL/XML", depth => owlXml(`<SubClassOf>${"<ObjectComplementOf>".repeat(depth)}`)],
   ["functional syntax", depth => `Ontology(SubClassOf(<u:a> ${"ObjectComplementOf(".repeat(depth)}`],
   ["Manchester syntax", depth => `Ontology:\nClass: <u:a>\n SubClassOf: ${"(".repeat(depth)}`],
+  ["JSON", depth => `${'{ "u:b": '.repeat(depth)}1${"}".repeat(depth)}`],
 ])("deeply nested %s is refused quickly", (_, text) => {
   const refuse = (depth: number) => expect(() => parseOntology(text(depth))).toThrow("too deeply")
   expect(growth(refuse, 200_000)).toBeLessThan(10)

@@ -8,10 +8,12 @@ import { languageTag } from "../languageTag.ts"
 import { Prefixes } from "../Prefixes.ts"
 import { hasScheme, resolveIri, unknownBase, withoutBlanks } from "../resolveIri.ts"
 import { quoted, SyntaxFault } from "../SyntaxFault.ts"
+import { deepest } from "../TokenReader.ts"
 import type { Graph, Term } from "./Graph.ts"
 
+const require = createRequire(import.meta.url)
 /** Large, and needed by few: loaded with the first text of this format. */
-const loadOxigraph = (): typeof import("oxigraph") => createRequire(import.meta.url)("oxigraph")
+const loadOxigraph = (): typeof import("oxigraph") => require("oxigraph")
 
 /**
  * Reads JSON-LD into a graph and returns the prefixes of its context. Contexts are never fetched. `address` is where the text
@@ -52,12 +54,31 @@ export function readJsonLd(text: string, graph: Graph, address = ""): Prefixes {
     return true
   }
 
+  refuseDeep(text)
   const base = address || unknownBase
   // Otherwise what has an unusual IRI or language is dropped.
   const all = parse(text, { base_iri: base, lenient: true })
   if (!add(all)) add(meaningfulIn(text, all, base))
   nameOntology(text, [...graphs], graph, address)
   return prefixesOf(text)
+}
+
+/** Each class expression is written as two objects. The parser takes a minute for a few thousand, and then its stack ends. */
+const deepestObject = 2 * deepest + 50
+const [quote, backslash, opening, closing] = [...'"\\{}'].map(sign => sign.charCodeAt(0))
+
+function refuseDeep(text: string): void {
+  let depth = 0
+  let isInString = false
+  for (let place = 0; place < text.length; place++) {
+    const sign = text.charCodeAt(place)
+    if (sign === quote) isInString = !isInString
+    else if (isInString) {
+      if (sign === backslash) place++
+    } else if (sign === closing) depth--
+    else if (sign === opening && ++depth > deepestObject)
+      throw SyntaxFault.at(text, place, "This is nested too deeply")
+  }
 }
 
 /** A text of short values fills the memory sooner than one of long ones. */
@@ -119,13 +140,29 @@ function faultAt(text: string, value: string, reason: string): SyntaxFault {
   return SyntaxFault.at(text, Math.max(text.indexOf(JSON.stringify(value)), 0), reason)
 }
 
-function parse(text: string, options: { readonly base_iri: string; readonly lenient?: boolean }): Quad[] {
+interface ParserOptions {
+  readonly base_iri: string
+  readonly lenient?: boolean
+}
+
+/** The parser has its own memory, and says nothing when that or the stack is full. Then it is of no use any more, for any text. */
+function parseAtOnce(text: string, options: ParserOptions): Quad[] {
   try {
     return loadOxigraph().parse(text, { format: "application/ld+json", ...options })
   } catch (error) {
-    // The parser has its own memory, and says nothing when that is full.
-    if (Object(error).name === "RuntimeError" && text.length > seldomTooLarge)
-      throw new Refusal("invalid", largeJsonText)
+    if (!["RuntimeError", "RangeError"].includes(Object(error).name)) throw error
+    delete require.cache[require.resolve("oxigraph")]
+    throw text.length > seldomTooLarge
+      ? new Refusal("invalid", largeJsonText)
+      : SyntaxFault.at(text, 0, "This is nested too deeply")
+  }
+}
+
+function parse(text: string, options: ParserOptions): Quad[] {
+  try {
+    return parseAtOnce(text, options)
+  } catch (error) {
+    if (error instanceof Refusal) throw error
     const message = error instanceof Error ? error.message : String(error)
     const [, line, column, reason] = /at line (\d+) column (\d+): (.*)/s.exec(message) ?? []
     if (reason) throw new SyntaxFault(reason, Number(line), Number(column))
@@ -150,11 +187,16 @@ function jsonFault(text: string): SyntaxFault | undefined {
   }
 }
 
-/** The parser tells no place for what is valid JSON but no valid JSON-LD: the innermost node that makes it fail is meant. */
-function findFaultyNode(text: string, options: { readonly base_iri: string }): number {
+/**
+ * The parser tells no place for what is valid JSON but no valid JSON-LD: the innermost node that makes it fail is meant, or one around
+ * it when looking closer would take long.
+ */
+function findFaultyNode(text: string, options: ParserOptions): number {
+  let left = 5_000_000 + 30 * text.length
   const isFaulty = (changed: string) => {
+    left -= changed.length
     try {
-      loadOxigraph().parse(changed, { format: "application/ld+json", lenient: true, ...options })
+      parseAtOnce(changed, { lenient: true, ...options })
       return false
     } catch {
       return true
@@ -162,7 +204,7 @@ function findFaultyNode(text: string, options: { readonly base_iri: string }): n
   }
   let node = text.search(/\S/)
   for (;;) {
-    const parts = nodesIn(text, node)
+    const parts = left > 0 ? nodesIn(text, node) : []
     /** The text with the first nodes only. */
     const cut = (count: number) => {
       const kept = [text.slice(0, parts[count]?.start ?? text.length)]
