@@ -1,5 +1,5 @@
 import { MessageSquareText, Pencil, Trash2 } from "lucide-react"
-import { type KeyboardEvent, type ReactNode, useRef, useState } from "react"
+import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from "react"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { classNames } from "../ui/classNames.ts"
@@ -79,6 +79,8 @@ export function EditorRow({
   const canBeAnnotated = copy !== undefined && parentEntityIri !== undefined
 
   const row = useRef<HTMLDivElement>(null)
+  /** A reader that speaks tells the buttons of all rows apart by it. */
+  const statementId = useId()
   const [isRemoving, setRemoving] = useState(false)
   const removeRow = async () => {
     if (!remove || isRemoving) return
@@ -125,7 +127,9 @@ export function EditorRow({
           className="flex min-w-0 items-baseline gap-2 py-0.5 outline-none pointer-coarse:py-1.5"
         >
           <EntityTypeIcon type={mark} className="relative top-0.5" />
-          <span className="min-w-0 select-text">{children}</span>
+          <span id={statementId} className="min-w-0 select-text">
+            {children}
+          </span>
           {isInferred && (
             <Badge tone="warning" isOutlined>
               Inferred
@@ -141,6 +145,7 @@ export function EditorRow({
             <IconButton
               size="small"
               label="Axiom annotations"
+              aria-describedby={statementId}
               tooltip={annotationsTooltip}
               icon={<MessageSquareText size={13} />}
               pressed={isMarked}
@@ -155,6 +160,7 @@ export function EditorRow({
               <IconButton
                 size="small"
                 label={edit.label}
+                aria-describedby={statementId}
                 tooltip={`${edit.tooltip ?? edit.label} (or press Enter)`}
                 icon={<Pencil size={13} />}
                 onClick={edit.run}
@@ -165,6 +171,7 @@ export function EditorRow({
                 size="small"
                 danger
                 label={remove.label}
+                aria-describedby={statementId}
                 tooltip={`${remove.tooltip ?? remove.label} (or press Delete)`}
                 icon={isRemoving ? <Spinner size={13} /> : <Trash2 size={13} />}
                 disabled={isRemoving}
