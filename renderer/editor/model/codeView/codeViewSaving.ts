@@ -10,9 +10,9 @@ import type { LintIssue } from "../../../codeView/linter/checkDeclaredIris.ts"
 import { lintOntologyText } from "../../../codeView/linter/ontologyLinter.ts"
 import type { SourceText } from "../../../codeView/SourceText.ts"
 import { apiClient } from "../../../core/apiClient.ts"
-import { FailureNotice } from "../../../core/FailureNotice.ts"
 import { resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import { OutcomeNotice } from "../../../core/OutcomeNotice.ts"
 import { readField } from "../../../core/readField.ts"
 import { failureStatus } from "../../../core/serverAnswers.ts"
 import { isViewOnly } from "../access.ts"
@@ -63,7 +63,7 @@ export const codeViewSavingGroup: ScreenGroup<CodeViewSavingGroup> = {
     reportedUnsatisfiable: new Set(),
   },
   operations: (set, get) => {
-    const failure = new FailureNotice()
+    const failure = new OutcomeNotice()
     let lastSave: Promise<boolean> = Promise.resolve(false)
     let lastSaved: SourceText | undefined
     /** The version that the last save has made. */

@@ -6,9 +6,9 @@ import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { countOf } from "../../../core/countOf.ts"
 import { desktopFileOf } from "../../../core/desktop/desktopFiles.ts"
-import { FailureNotice } from "../../../core/FailureNotice.ts"
 import { isDesktopApp, resolveUserIdentity } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import { OutcomeNotice } from "../../../core/OutcomeNotice.ts"
 import { readField } from "../../../core/readField.ts"
 import { failureStatus, fieldIn, listIn, numberIn, textIn } from "../../../core/serverAnswers.ts"
 import { fileIdIn } from "../../../files/fileImports.ts"
@@ -41,7 +41,7 @@ const offerShown = 20_000
 export const savingGroup: ScreenGroup<SavingGroup> = {
   ofScreen: { isSaving: false },
   operations: (set, get) => {
-    const notice = new FailureNotice()
+    const notice = new OutcomeNotice()
 
     async function saveFile(projectId: string): Promise<void> {
       const answer = await apiClient.request("POST /api/desktop/save/{id}", { params: { id: projectId } })

@@ -10,9 +10,9 @@ import type { ChangedFile } from "../../../../protocol/records.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { desktopFileOf, linkWrittenFile } from "../../../core/desktop/desktopFiles.ts"
-import { FailureNotice } from "../../../core/FailureNotice.ts"
 import { authenticatedFetch, isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
+import { OutcomeNotice } from "../../../core/OutcomeNotice.ts"
 import { sharedCopy } from "../../../core/ontologyCopy.ts"
 import { toFile } from "../../../core/pickOntologyFile.ts"
 import { fileIdIn } from "../../../files/fileImports.ts"
@@ -58,7 +58,7 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
     /** The content that the user was asked about last, and may decide about later. */
     let asked: string | undefined
 
-    const failure = new FailureNotice()
+    const failure = new OutcomeNotice()
     const openFile = () => desktopFileOf(fileIdIn(get().currentProjectId ?? ""))
 
     function settle({ filePath, sign }: ChangedFile): void {

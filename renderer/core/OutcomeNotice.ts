@@ -2,15 +2,15 @@ import { type NotificationRequest, notificationService } from "./notificationSer
 
 const shownFor = 8000
 
-/** Tells why something failed until it is tried again: its success must not stand beside that. */
-export class FailureNotice {
+/** Tells how something has ended, until it is tried again: two outcomes must not stand beside each other. */
+export class OutcomeNotice {
   #end = () => {}
 
+  /** Why it has failed. */
   tell(title: string, message: string): void {
     this.show({ type: "error", title, message, duration: shownFor })
   }
 
-  /** The same for another outcome that the next try overtakes. */
   show({ duration, ...notice }: NotificationRequest & { readonly duration: number }): void {
     this.end()
     const during = new Promise<void>(resolve => {
