@@ -1,6 +1,6 @@
 import { act, fireEvent, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
-import { useState } from "react"
+import { type ComponentProps, useState } from "react"
 import { expect, test, vi } from "vitest"
 import { announceAppliedMutation, publishCommittedChange } from "../core/committedChanges.ts"
 import { sharedCopy } from "../core/ontologyCopy.ts"
@@ -21,6 +21,12 @@ const node = (name: string, children?: readonly ClassItem[], hasChildren = Boole
 })
 const tree = [node("Thing", [node("Food", undefined, true), node("Dessert", undefined, true)])]
 
+function openPicker(props: Partial<ComponentProps<typeof ClassSelectorDialog>>): void {
+  drawDialog(
+    <ClassSelectorDialog isOpen classHierarchy={tree} onSelect={vi.fn()} onClose={vi.fn()} {...props} />,
+  )
+}
+
 const shown = (name: string) => screen.findByRole("treeitem", { name })
 
 test.each([
@@ -35,15 +41,7 @@ test.each([
       return wrap(params.parentIri === iri("Food") ? [node("Pie")] : [])
     },
   })
-  drawDialog(
-    <ClassSelectorDialog
-      isOpen
-      classHierarchy={tree}
-      copy={sharedCopy("p1")}
-      onSelect={vi.fn()}
-      onClose={vi.fn()}
-    />,
-  )
+  openPicker({ copy: sharedCopy("p1") })
   await userEvent.click(await shown("Food"))
   await userEvent.keyboard("{ArrowRight}")
   await screen.findByText(/subclasses of “Food” could not be loaded: No connection/)
@@ -78,15 +76,7 @@ test("classes are called in a picker as in the tree, also those that only the pi
 test("a class that is made in a picker is chosen there", async () => {
   const onSelect = vi.fn()
   const { id, label } = node("Soup")
-  drawDialog(
-    <ClassSelectorDialog
-      isOpen
-      classHierarchy={tree}
-      onAddClass={async () => ({ id, label })}
-      onSelect={onSelect}
-      onClose={vi.fn()}
-    />,
-  )
+  openPicker({ onAddClass: async () => ({ id, label }), onSelect })
   await userEvent.click(await shown("Food"))
   await userEvent.click(screen.getByRole("button", { name: /subclass/i }))
   await userEvent.keyboard("Soup{Enter}")
@@ -113,15 +103,7 @@ test("a class that was never loaded is found by its name, and the picker waits f
   const onClose = vi.fn()
   const onSelect = vi.fn(async (_: ClassItem) => {})
   onSelect.mockRejectedValueOnce(new Error("The server refuses."))
-  drawDialog(
-    <ClassSelectorDialog
-      isOpen
-      classHierarchy={tree}
-      copy={sharedCopy("p1")}
-      onSelect={onSelect}
-      onClose={onClose}
-    />,
-  )
+  openPicker({ copy: sharedCopy("p1"), onSelect, onClose })
   await userEvent.keyboard("pi")
   await screen.findByText(/could be searched: No connection/)
   isDown = false
@@ -144,15 +126,7 @@ test("a deleted class leaves what a search has found, an edited one stays", asyn
       classWays: [{ ...node("Pie"), parents: [iri("Thing")] }],
     }),
   })
-  drawDialog(
-    <ClassSelectorDialog
-      isOpen
-      classHierarchy={tree}
-      copy={sharedCopy("p1")}
-      onSelect={vi.fn()}
-      onClose={vi.fn()}
-    />,
-  )
+  openPicker({ copy: sharedCopy("p1") })
   await userEvent.keyboard("pie")
   await screen.findByRole("treeitem", { name: "Pie" })
   const edited = { projectId: "p1", draft: false, entityIRIs: [iri("Pie")] }
@@ -167,7 +141,7 @@ test("a deleted class leaves what a search has found, an edited one stays", asyn
 
 test("a key that follows at once confirms what the search has found", async () => {
   const onSelect = vi.fn()
-  drawDialog(<ClassSelectorDialog isOpen classHierarchy={tree} onSelect={onSelect} onClose={() => {}} />)
+  openPicker({ onSelect })
   screen.getByRole("tree").addEventListener("focus", ({ currentTarget }) => {
     fireEvent.keyDown(currentTarget as Element, { key: "Enter" })
   })
