@@ -2,14 +2,14 @@ import { expect, onTestFinished, test, vi } from "vitest"
 import { Refusal } from "../Refusal.ts"
 import { ReasoningJobs } from "./ReasoningJobs.ts"
 
-/** Jobs of one ontology whose work ends when the test says so. */
+/** Jobs whose work ends when the test says so. */
 function startJobs(count: number) {
   const jobs = new ReasoningJobs()
   const signals: AbortSignal[] = []
   const ends: ((answer: object | Error) => void)[] = []
-  const start = (userId = "ann") =>
+  const start = (userId = "ann", ontologyId = "pets") =>
     jobs.start({
-      ontologyId: "pets",
+      ontologyId,
       userId,
       type: "CLASSIFY",
       work: signal =>
@@ -41,6 +41,20 @@ test("one job at a time, the others know their place", async () => {
   ends[1]!(new Refusal("invalid", "This cannot be answered."))
   await started[1]!.ended
   expect(await state(1)).toMatchObject({ status: "FAILED", error: "This cannot be answered." })
+})
+
+test("somebody with many ontologies leaves engines to others, who need not wait behind them either", async () => {
+  const { start, ends } = startJobs(0)
+  const jobs = ["pets", "plants", "wines"].map(id => start("ann", id))
+  const bobs = start("bob", "wines")
+  const statuses = () => [...jobs, bobs].map(({ status }) => status)
+  expect(statuses()).toEqual(["PROCESSING", "PROCESSING", "QUEUED", "PROCESSING"])
+  ends[0]!({})
+  await jobs[0]!.ended
+  expect(statuses()).toEqual(["COMPLETED", "PROCESSING", "QUEUED", "PROCESSING"])
+  ends[2]!({})
+  await bobs.ended
+  expect(statuses()).toEqual(["COMPLETED", "PROCESSING", "PROCESSING", "COMPLETED"])
 })
 
 test("an answer is forgotten a minute after somebody has fetched it, else after half an hour", async () => {

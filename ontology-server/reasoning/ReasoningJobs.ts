@@ -14,6 +14,8 @@ interface ReasoningJobRequest<Answer extends object = object> {
 
 /** Of one person: others do not have to wait until somebody has asked enough. */
 const mostWaiting = 5
+/** Of one person, in all ontologies: each takes at least one of the few engines. */
+const mostRunning = 2
 const keptFor = 30 * 60 * 1000
 /** Once somebody has the answer; only a broken connection makes them ask again. */
 const keptAfterAnswer = 60 * 1000
@@ -45,8 +47,24 @@ export class ReasoningJobs {
     this.#jobs.set(job.id, job)
     this.#queues.set(request.ontologyId, queue)
     queue.push(job)
-    if (queue.length === 1) void job.run()
+    this.#beginNext()
     return job
+  }
+
+  /** One about each ontology has its turn; whoever has enough at work lets others go first. */
+  #beginNext(): void {
+    for (const [ontologyId, queue] of this.#queues) {
+      if (queue[0]?.isAtWork) continue
+      const next = queue.find(({ request }) => this.#countRunning(request.userId) < mostRunning)
+      if (!next) continue
+      this.#queues.set(ontologyId, [next, ...queue.filter(job => job !== next)])
+      void next.run()
+    }
+  }
+
+  #countRunning(userId: string): number {
+    const running = [...this.#queues.values()].filter(([job]) => job?.isAtWork)
+    return running.filter(([job]) => job?.request.userId === userId).length
   }
 
   /** Undefined for jobs that are unknown, cancelled or somebody else's. */
@@ -101,11 +119,9 @@ export class ReasoningJobs {
     setTimeout(() => this.#jobs.delete(id), after).unref()
   }
 
-  /** The next one has its turn. */
   #leave(job: ReasoningJob): void {
     const { ontologyId } = job.request
-    const queue = this.#queues.get(ontologyId) ?? []
-    const left = queue.filter(other => other !== job)
+    const left = (this.#queues.get(ontologyId) ?? []).filter(other => other !== job)
     if (left.length > 0) this.#queues.set(ontologyId, left)
     else this.#queues.delete(ontologyId)
     if (job.isCancelled) this.#jobs.delete(job.id)
@@ -113,7 +129,7 @@ export class ReasoningJobs {
       this.#lastTime = job.executionTimeMs ?? this.#lastTime
       this.#forgetLater(job.id, keptFor)
     }
-    if (queue[0] === job) void left[0]?.run()
+    this.#beginNext()
   }
 }
 
@@ -170,13 +186,18 @@ export class ReasoningJob<Answer extends object = object> {
   /** False when it has ended already. */
   cancel(): boolean {
     if (!this.#isOpen) return false
-    const isRunning = this.status === "PROCESSING"
+    const { isAtWork } = this
     this.isCancelled = true
     this.#task?.abort.abort()
     this.#end()
     // A running one leaves when its work has stopped, so that the next one does not meet it.
-    if (!isRunning) this.#queue.leave(this)
+    if (!isAtWork) this.#queue.leave(this)
     return true
+  }
+
+  /** Also after it was cancelled, until its work has stopped. */
+  get isAtWork(): boolean {
+    return this.status === "PROCESSING"
   }
 
   get #isOpen(): boolean {
