@@ -14,7 +14,7 @@ export function sharedCopy(projectId: string): OntologyCopy {
   return { projectId, isDraft: false }
 }
 
-/** The copy that a message to the page's host is about. */
+/** The copy that a record is about, such as a message to the page's host. */
 export function copyIn({
   projectId,
   draft = false,

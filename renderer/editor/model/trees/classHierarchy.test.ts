@@ -193,6 +193,10 @@ test("further pages of top-level classes are appended and survive a refresh", as
   await vi.advanceTimersByTimeAsync(2000)
   await store.getState().refreshClassHierarchy()
   expect(ids()).toHaveLength(10_001)
-  await store.getState().loadMoreTopLevel()
+  const rest = store.getState().loadMoreTopLevel()
+  // Something is changed meanwhile, or another copy shown.
+  store.setState({ classesChangedAt: Date.now() + 1 })
+  await rest
   expect([ids().length, ids().at(-1)]).toEqual([12_000, "c11999"])
+  expect(store.getState().classHierarchy[0]?.isStale).toBe(true)
 })

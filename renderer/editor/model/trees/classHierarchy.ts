@@ -189,7 +189,8 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
           const offset = loaded - (loaded % pageSize)
           const page = await get().fetchTopLevelClasses(request, { offset })
           if (!page) return
-          request.set(({ classHierarchy, instanceCounts }) => {
+          request.set(model => {
+            const { classHierarchy, instanceCounts } = model
             const [root] = classHierarchy
             if (root?.id !== owlThing) return {}
             const loaded = topLevelNodes(classHierarchy)
@@ -198,7 +199,7 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
             return {
               classHierarchy: changeNode(classHierarchy, owlThing, ({ isStale = false }) => ({
                 ...thingNode([...loaded, ...added], page.truncated),
-                isStale,
+                isStale: isStale || isOvertaken(request, model),
               })),
               hasMoreTopLevelClasses: page.truncated,
             }
