@@ -27,7 +27,7 @@ export function ToastStack({
     <div
       ref={stack}
       aria-live="polite"
-      className="pointer-events-none fixed z-[9500] flex w-80 flex-col gap-2 max-md:w-max max-md:max-w-80"
+      className="pointer-events-none fixed z-[9500] flex w-80 flex-col gap-2 max-lg:w-max max-lg:max-w-80"
     >
       {toasts.map(({ id, tone, title, message, actions = [] }) => (
         // A notice that cannot be drawn takes nothing else with it.

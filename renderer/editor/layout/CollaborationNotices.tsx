@@ -9,7 +9,7 @@ export function CollaborationNotices() {
   const column = useRef<HTMLDivElement>(null)
   useFreePlace(column, "top", state.notifications)
   return (
-    <div ref={column} className="pointer-events-none fixed z-[900] w-80 max-md:w-max max-md:max-w-80">
+    <div ref={column} className="pointer-events-none fixed z-[900] w-80 max-lg:w-max max-lg:max-w-80">
       <CollaborationToasts
         toasts={state.notifications.map(({ durationMs, userColor, ...notice }) => ({
           ...notice,
