@@ -6,7 +6,6 @@ import { Badge } from "../../ui/Badge.tsx"
 import { Button, buttonLook } from "../../ui/Button.tsx"
 import { classNames } from "../../ui/classNames.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
-import { LongName } from "../../ui/LongName.tsx"
 import { Tooltip } from "../../ui/Tooltip.tsx"
 import { isProjectViewer } from "../model/access.ts"
 import { editorCommands } from "../model/commands.ts"
@@ -48,7 +47,7 @@ export function ActionStrip() {
               <span className="absolute -right-0.5 -bottom-0.5 size-2 rounded-full border border-canvas bg-warning" />
             )}
           </span>
-          <LongName text={activeFileName} className="max-w-20 lg:max-w-48" />
+          <span className="max-w-20 truncate lg:max-w-48">{activeFileName}</span>
         </Badge>
       )}
       {isContradictory && (
@@ -89,10 +88,11 @@ export function ActionStrip() {
             icon={<ArrowLeft size={13} />}
             onClick={() => void store.getState().handleBackToProjects()}
           >
-            <LongName
-              text={projectName || "Projects"}
-              className={classNames("max-w-16 lg:max-w-40", !isDesktopApp() && "max-lg:sr-only")}
-            />
+            <span
+              className={classNames("max-w-16 truncate lg:max-w-40", !isDesktopApp() && "max-lg:sr-only")}
+            >
+              {projectName || "Projects"}
+            </span>
           </Button>
         </Tooltip>
       )}
