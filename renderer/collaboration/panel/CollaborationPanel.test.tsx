@@ -5,7 +5,9 @@ import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import type { TrackedChange } from "../../../protocol/routes/collaboration.ts"
 import { AuthContext } from "../../core/AuthContext.tsx"
 import { announceAppliedMutation } from "../../core/committedChanges.ts"
+import { notificationService } from "../../core/notificationService.ts"
 import { createSession } from "../../core/session.ts"
+import { lateAnswer } from "../../core/testAnswer.ts"
 import { appliedChange } from "../../core/testChange.ts"
 import { answerRequests } from "../../editor/model/testRequests.ts"
 import { CollaborationProvider } from "../CollaborationContext.tsx"
@@ -73,7 +75,7 @@ beforeEach(() => {
   feeds = { a: changes("ABCDEFGHIJKL"), b: changes("Z") }
 })
 
-async function openPanel() {
+async function openPanel(answers: Parameters<typeof answerRequests>[0] = {}) {
   const requests = answerRequests({
     "GET /api/ontology/a/changes/recent": () => ({ success: true, changes: feeds.a }),
     "GET /api/ontology/b/changes/recent": () => ({ success: true, changes: feeds.b }),
@@ -90,6 +92,7 @@ async function openPanel() {
         comments: [{ username: "Ben", text: "Why is that?", timestamp: "2027" }],
       },
     }),
+    ...answers,
   })
   const rollbacks = vi.fn()
   onTestFinished(onPageEvent("ontologyRollback", rollbacks))
@@ -131,6 +134,27 @@ test("the feed is short at first; a change is rolled back after a question, and 
     entityLabel: "Class A",
     success: true,
   })
+})
+
+test("how a rollback has ended is not told of another change, which is shown by then", async () => {
+  const tell = vi.spyOn(notificationService, "error")
+  const answer = lateAnswer()
+  const { click } = await openPanel({
+    "POST /api/ontology/a/changes/rollback": async () => {
+      await answer.promise
+      return { success: false, error: "Later changes build on it." }
+    },
+  })
+  await screen.findByText("Class A")
+  await click(/^Class A/)
+  await click("Rollback")
+  await userEvent.click(within(screen.getByRole("alertdialog")).getByRole("button", { name: "Rollback" }))
+  await click(/^Class B/)
+  answer.resolve()
+  await expect
+    .poll(() => tell.mock.calls, { timeout: 4000 })
+    .toEqual([["Class A", "Later changes build on it."]])
+  expect(screen.queryByText("Later changes build on it.")).toBeNull()
 })
 
 test("another ontology has its own feed and nothing selected; a refused rollback says why", async () => {

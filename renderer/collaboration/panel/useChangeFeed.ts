@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useEffectEvent, useState } from "react"
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from "react"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type {
   ChangeActionResult,
@@ -6,7 +6,9 @@ import type {
   TrackedChange,
 } from "../../../protocol/routes/collaboration.ts"
 import { subscribeCommittedChanges } from "../../core/committedChanges.ts"
+import { notificationService } from "../../core/notificationService.ts"
 import { changeTrackingService } from "../../editing/undo/changeTrackingService.ts"
+import { useIsShown } from "../../ui/useIsShown.ts"
 import { actionOf } from "./feedTexts.ts"
 
 const shownChanges = 50
@@ -33,6 +35,10 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
   const [status, setStatus] = useState<StatusLine | null>(null)
   const [action, setAction] = useState<PanelAction | null>(null)
   const [subChange, setSubChange] = useState<string | null>(null)
+  const isShown = useIsShown()
+  /** The change whose pane the user sees. */
+  const seen = useRef<string>(undefined)
+  seen.current = isExpanded ? selected?.id : undefined
 
   const loadRecentChanges = useCallback(async () => {
     const latest = await changeTrackingService.getRecentChanges(projectId, shownChanges)
@@ -78,19 +84,19 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
     }
   }, [projectId])
 
-  /** Says how an action on a change has ended; a successful one is heard by the editor, too. */
+  /** Says how an action on a change has ended, in its pane or to whoever has left that; the editor hears of a success, too. */
   async function settle(
+    { id, entityLabel = "Collaboration" }: TrackedChange,
     from: StatusLine["from"],
     { success, message, error }: ChangeActionResult,
     texts: { readonly done: string; readonly failed: string },
     announce = () => {},
   ): Promise<void> {
     if (success) announce()
-    setStatus(
-      success
-        ? { from, type: "success", text: message || texts.done }
-        : { from, type: "error", text: error || texts.failed },
-    )
+    const type = success ? "success" : "error"
+    const text = success ? message || texts.done : error || texts.failed
+    if (isShown.current && seen.current === id) setStatus({ from, type, text })
+    else notificationService[type](entityLabel, text)
     if (success) await loadRecentChanges()
   }
 
@@ -130,21 +136,23 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
           newValue,
         }
         const result = await changeTrackingService.rollbackChange(projectId, request)
-        await settle("rollback", result, { done: "rollback succeeded", failed: "rollback failed" }, () =>
-          firePageEvent("ontologyRollback", { projectId, ...about, success: true }),
+        await settle(
+          change,
+          "rollback",
+          result,
+          { done: "rollback succeeded", failed: "rollback failed" },
+          () => firePageEvent("ontologyRollback", { projectId, ...about, success: true }),
         )
       }),
 
-    async handleRollbackSubChange(
-      { id: changeId, entityIRI, entityLabel }: TrackedChange,
-      subChangeId: string,
-    ) {
+    async handleRollbackSubChange(change: TrackedChange, subChangeId: string) {
+      const { id: changeId, entityIRI, entityLabel } = change
       setSubChange(subChangeId)
       setStatus(null)
       const result = await changeTrackingService.rollbackSubChange(projectId, changeId, subChangeId)
       const texts = { done: "Sub-change rolled back", failed: "Rollback failed" }
       const told = result.alreadyReverted ? { ...result, message: "Already reverted" } : result
-      await settle({ subChangeId }, told, texts, () =>
+      await settle(change, { subChangeId }, told, texts, () =>
         firePageEvent("ontologyRollback", {
           projectId,
           changeId,
@@ -157,16 +165,16 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
       setSubChange(null)
     },
 
-    handleRequestModification: ({ id }: TrackedChange) =>
+    handleRequestModification: (change: TrackedChange) =>
       runPanelAction("modification", async () => {
         const result = await changeTrackingService.addComment(
           projectId,
-          id,
+          change.id,
           `[Modification requested] ${note.trim()}`,
         )
         // By now there may be another one, about another change.
         if (result.success) setNote(typed => (typed === note ? "" : typed))
-        await settle("modification", result, {
+        await settle(change, "modification", result, {
           done: "Modification request sent",
           failed: "Failed to send request",
         })
