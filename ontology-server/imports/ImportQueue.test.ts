@@ -75,18 +75,21 @@ test("two files are read at a time, the others in order", async () => {
   expect(queue.running).toEqual(["e"])
 })
 
-test("a short file does not wait until long ones are read", async () => {
-  const queue = new ImportQueue()
-  const files = await filesIn(await temporaryFolder(), "long", "longer", "longest", "short")
-  for (const { path } of files.slice(0, 3)) {
-    await writeFile(path, "")
-    await truncate(path, 50_000_000)
-  }
-  const readings = []
-  for (const file of files) {
+/** Begins to read these files in turn; "long…" ones are large. */
+async function readInTurn(queue: ImportQueue, ...names: string[]) {
+  const readings: ReturnType<typeof startReading>[] = []
+  for (const file of await filesIn(await temporaryFolder(), ...names)) {
+    await writeFile(file.path, "")
+    if (file.name.startsWith("long")) await truncate(file.path, 50_000_000)
     readings.push(startReading(queue, file))
     await expect.poll(() => queue.running.length + queue.waiting.length).toBe(readings.length)
   }
+  return readings
+}
+
+test("a short file does not wait until long ones are read", async () => {
+  const queue = new ImportQueue()
+  const readings = await readInTurn(queue, "long", "longer", "longest", "short")
   expect(queue.running).toEqual(["long", "longer", "short"])
   readings[3]!.succeed()
   await readings[3]!.ended
@@ -98,16 +101,7 @@ test("a short file does not wait until long ones are read", async () => {
 
 test("a short file that waits begins although long ones before it take the places that become free", async () => {
   const queue = new ImportQueue()
-  const files = await filesIn(await temporaryFolder(), "short", "shorter", "long", "longer", "shortest")
-  for (const { path } of files.slice(2, 4)) {
-    await writeFile(path, "")
-    await truncate(path, 50_000_000)
-  }
-  const readings = []
-  for (const file of files) {
-    readings.push(startReading(queue, file))
-    await expect.poll(() => queue.running.length + queue.waiting.length).toBe(readings.length)
-  }
+  const readings = await readInTurn(queue, "short", "shorter", "long", "longer", "shortest")
   for (const done of readings.slice(0, 2)) {
     done.succeed()
     await done.ended
