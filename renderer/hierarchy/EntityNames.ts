@@ -1,4 +1,5 @@
 import { createContext, useContext } from "react"
+import { shortIriName } from "../core/iriNames.ts"
 import type { HierarchyDisplayMode } from "../core/preferencesService.ts"
 import { rowLabel } from "./rowLabel.ts"
 
@@ -20,7 +21,10 @@ const byLabel: EntityNaming = {
 
 export const EntityNames = createContext(byLabel)
 
-export function useNameOf(): (entity: { readonly id: string; readonly label: string }) => string {
+export function useNameOf(): (entity: {
+  readonly id: string
+  readonly label?: string | undefined
+}) => string {
   const naming = useContext(EntityNames)
-  return entity => rowLabel(entity, naming).text
+  return ({ id, label }) => rowLabel({ id, label: label || shortIriName(id) }, naming).text
 }

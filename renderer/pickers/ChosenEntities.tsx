@@ -1,5 +1,4 @@
 import { X } from "lucide-react"
-import { shortIriName } from "../core/iriNames.ts"
 import { useNameOf } from "../hierarchy/EntityNames.ts"
 import { sharedLabels } from "../ui/sharedLabels.ts"
 
@@ -17,10 +16,7 @@ export function ChosenEntities<Item extends { readonly id: string; readonly labe
 ) {
   const { heading, empty, items, onRemove } = props
   const nameOf = useNameOf()
-  const named = items.map(item => {
-    const { id, label } = item
-    return { item, id, label: nameOf({ id, label: label || shortIriName(id) }) }
-  })
+  const named = items.map(item => ({ item, id: item.id, label: nameOf(item) }))
   const shared = sharedLabels(named)
   return (
     <section aria-label={heading} className="shrink-0 border-b border-line px-4 pb-2">

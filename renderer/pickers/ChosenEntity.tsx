@@ -1,4 +1,3 @@
-import { shortIriName } from "../core/iriNames.ts"
 import { useNameOf } from "../hierarchy/EntityNames.ts"
 
 interface ChosenEntityProps {
@@ -9,14 +8,12 @@ interface ChosenEntityProps {
 export function ChosenEntity({ entity }: ChosenEntityProps) {
   const nameOf = useNameOf()
   if (!entity) return null
-  const { id, label } = entity
   return (
-    <div role="status" title={id}>
+    <div role="status" title={entity.id}>
       <div className="truncate">
-        Selected:{" "}
-        <span className="font-mono text-ink">{nameOf({ id, label: label || shortIriName(id) })}</span>
+        Selected: <span className="font-mono text-ink">{nameOf(entity)}</span>
       </div>
-      <div className="truncate font-mono text-xs text-faint">{id}</div>
+      <div className="truncate font-mono text-xs text-faint">{entity.id}</div>
     </div>
   )
 }

@@ -2,6 +2,7 @@ import { useState } from "react"
 import type { EntityName } from "../../protocol/entities.ts"
 import { mutationService } from "../editing/mutationService.ts"
 import { useSubmission } from "../editing/useSubmission.ts"
+import { useNameOf } from "../hierarchy/EntityNames.ts"
 import { Button } from "../ui/Button.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { type ClassSource, ClassTreePicker } from "./ClassTreePicker.tsx"
@@ -54,10 +55,11 @@ function DeleteQuestion({
   readonly onClose: () => void
 }) {
   const { isRunning, failure, submit } = useSubmission(onClose)
+  const nameOf = useNameOf()
   return (
     <Notice
       tone={failure ? "error" : "warning"}
-      title={`Delete "${entity.label}"?`}
+      title={`Delete "${nameOf(entity)}"?`}
       className="mx-2 mt-1"
       actions={
         <>

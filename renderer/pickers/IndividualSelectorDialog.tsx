@@ -3,6 +3,7 @@ import type { EntityName } from "../../protocol/entities.ts"
 import { countOf } from "../core/countOf.ts"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { SimpleConfirmDialog } from "../dialogs/SimpleConfirmDialog.tsx"
+import { useNameOf } from "../hierarchy/EntityNames.ts"
 import type { IndividualItem } from "../ontology/individualItem.ts"
 import { whileOpen } from "../ui/whileOpen.tsx"
 import { ChosenEntities } from "./ChosenEntities.tsx"
@@ -41,6 +42,7 @@ function OpenDialog(props: IndividualSelectorDialogProps) {
   const [shown, setShown] = useState<readonly EntityName[]>(individuals)
   const [deleted, setDeleted] = useState<IndividualItem | null>(null)
 
+  const nameOf = useNameOf()
   const excluded = new Set(excludeIndividualIds)
   const available = shown.filter(({ id }) => !excluded.has(id)).length
   const added = shown.length - available
@@ -103,7 +105,7 @@ function OpenDialog(props: IndividualSelectorDialogProps) {
         danger
         isUndoable
         title="Delete individual"
-        message={`Are you sure you want to delete "${deleted?.label}"?`}
+        message={`Are you sure you want to delete "${deleted && nameOf(deleted)}"?`}
         confirmLabel="Delete"
         onConfirm={() => deleted && void deleteIndividual(deleted)}
         onClose={() => setDeleted(null)}

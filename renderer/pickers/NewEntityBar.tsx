@@ -1,6 +1,7 @@
 import { RefreshCw, Trash2 } from "lucide-react"
 import { useState } from "react"
 import type { EntityName } from "../../protocol/entities.ts"
+import { useNameOf } from "../hierarchy/EntityNames.ts"
 import { addCommands } from "../hierarchy/hierarchyCommands.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { commandName } from "../ui/command.ts"
@@ -54,11 +55,13 @@ export function NewEntityBar(props: NewEntityBarProps) {
   const { kind, selected, onAdd, onDelete, onRefresh } = props
   const [placement, setPlacement] = useState<"subclass" | "sibling" | null>(null)
   const text = texts[kind]
+  const nameOf = useNameOf()
   if (!text) return null
+  const reference = selected ? nameOf(selected) : text.top
   const caption =
     kind === "Individuals"
       ? `New instance of ${props.instanceOf ?? text.top}:`
-      : `New ${placement === "sibling" ? placement : text.child} of ${selected?.label ?? text.top}:`
+      : `New ${placement === "sibling" ? placement : text.child} of ${reference}:`
   return (
     <>
       <div role="toolbar" aria-label="New entities" className="flex px-2 pt-1">

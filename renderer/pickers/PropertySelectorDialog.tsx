@@ -1,5 +1,5 @@
 import { useState } from "react"
-import { shortIriName } from "../core/iriNames.ts"
+import { useNameOf } from "../hierarchy/EntityNames.ts"
 import { findNode } from "../ontology/entityTree.ts"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
 import { CheckBox } from "../ui/CheckBox.tsx"
@@ -34,7 +34,8 @@ function OpenDialog(props: PropertySelectorDialogProps) {
   const [chosen, setChosen] = useState(() => findNode(tree, props.initialSelectedId ?? "") ?? null)
   const [isInverse, setInverse] = useState(props.initialIsInverse ?? false)
   const unavailable = isInverse ? undefined : props.unavailable
-  const name = chosen && `'${chosen.label || shortIriName(chosen.id)}'`
+  const nameOf = useNameOf()
+  const name = chosen && `'${nameOf(chosen)}'`
   return (
     <PickerFrame
       title={props.title}
