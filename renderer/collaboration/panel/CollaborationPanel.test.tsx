@@ -136,24 +136,40 @@ test("the feed is short at first; a change is rolled back after a question, and 
   })
 })
 
-test("how a rollback has ended is not told of another change, which is shown by then", async () => {
-  const tell = vi.spyOn(notificationService, "error")
-  const answer = lateAnswer()
-  const { click } = await openPanel({
-    "POST /api/ontology/a/changes/rollback": async () => {
-      await answer.promise
-      return { success: false, error: "Later changes build on it." }
+test.each<[string, (panel: Awaited<ReturnType<typeof openPanel>>) => Promise<void>, string]>([
+  [
+    "a rollback",
+    async ({ click }) => {
+      await click("Rollback")
+      await userEvent.click(within(screen.getByRole("alertdialog")).getByRole("button", { name: "Rollback" }))
     },
+    "Later changes build on it.",
+  ],
+  [
+    "a request",
+    async ({ click, user }) => {
+      await user.type(screen.getByLabelText("Request modification"), "Why?")
+      await click("Send modification request")
+    },
+    "“Why?” was not sent. Later changes build on it.",
+  ],
+])("how %s has ended is not told of another change, which is shown by then", async (_, ask, notice) => {
+  const tell = vi.spyOn(notificationService, "error").mockClear()
+  const answer = lateAnswer()
+  const refuse = async () => {
+    await answer.promise
+    return { success: false, error: "Later changes build on it." }
+  }
+  const panel = await openPanel({
+    "POST /api/ontology/a/changes/rollback": refuse,
+    "POST /api/ontology/a/changes/A/comments": refuse,
   })
   await screen.findByText("Class A")
-  await click(/^Class A/)
-  await click("Rollback")
-  await userEvent.click(within(screen.getByRole("alertdialog")).getByRole("button", { name: "Rollback" }))
-  await click(/^Class B/)
+  await panel.click(/^Class A/)
+  await ask(panel)
+  await panel.click(/^Class B/)
   answer.resolve()
-  await expect
-    .poll(() => tell.mock.calls, { timeout: 4000 })
-    .toEqual([["Class A", "Later changes build on it."]])
+  await expect.poll(() => tell.mock.calls).toEqual([["Class A", notice]])
   expect(screen.queryByText("Later changes build on it.")).toBeNull()
 })
 

@@ -167,17 +167,19 @@ export function useChangeFeed(projectId: string, isExpanded: boolean) {
 
     handleRequestModification: (change: TrackedChange) =>
       runPanelAction("modification", async () => {
+        const text = note.trim()
         const result = await changeTrackingService.addComment(
           projectId,
           change.id,
-          `[Modification requested] ${note.trim()}`,
+          `[Modification requested] ${text}`,
         )
         // By now there may be another one, about another change.
         if (result.success) setNote(typed => (typed === note ? "" : typed))
-        await settle(change, "modification", result, {
-          done: "Modification request sent",
-          failed: "Failed to send request",
-        })
+        const texts = { done: "Modification request sent", failed: "Failed to send request" }
+        // The field of another change is gone; the notice keeps what was typed in it.
+        const unsent = seen.current === change.id ? "" : `“${text}” was not sent. `
+        const error = unsent + (result.error ?? texts.failed)
+        await settle(change, "modification", { ...result, error }, texts)
       }),
   }
 }
