@@ -635,16 +635,22 @@ test("neither a kill nor an older file in a copied folder loses or locks anythin
     contents.push(await first.contentOf("a"))
   }
   const lines = (await readFile(join(first.folders.get("a")!, "changes.log"), "utf8")).split("\n")
+  const isOf = (type: string) => (line: string) => line.startsWith(`{"type":"${type}"`, 8)
   const { start, folders } = await ontologies()
-  for (let end = 0; end < lines.length; end++) {
-    const log = lines.slice(0, end)
-    const count = (type: string) => log.filter(line => line.startsWith(`{"type":"${type}"`, 8)).length
-    for (const content of contents.slice(0, Math.max(1, count("saves")))) {
-      await writeFile(join(folders.get("a")!, "content"), content)
-      await writeFile(join(folders.get("a")!, "changes.log"), log.map(line => `${line}\n`).join(""))
-      const again = await start()
-      expect([classesIn(again), again.damage]).toEqual([expected[count("change")], undefined])
+  // Former logs only learn of a text when the file has it.
+  for (const [kept, learns] of [
+    [lines, "saves"],
+    [lines.filter(line => !isOf("saves")(line)), "saved"],
+  ] as const)
+    for (let end = 0; end < kept.length; end++) {
+      const log = kept.slice(0, end)
+      const count = (type: string) => log.filter(isOf(type)).length
+      for (const content of contents.slice(0, Math.max(1, count(learns)))) {
+        await writeFile(join(folders.get("a")!, "content"), content)
+        await writeFile(join(folders.get("a")!, "changes.log"), log.map(line => `${line}\n`).join(""))
+        for (const again of [await start(), await start()])
+          expect([classesIn(again), again.damage]).toEqual([expected[count("change")], undefined])
+      }
     }
-  }
   expect(contents.length).toBe(4)
 })

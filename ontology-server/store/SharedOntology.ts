@@ -33,6 +33,7 @@ import {
   forgetEarlierFile,
   heldTo,
   isCutShort,
+  isNewToLog,
   keepEarlierFile,
   type OldDamage,
   oldDamage,
@@ -149,9 +150,9 @@ export class SharedOntology extends OpenOntology {
     open.#damage = damageIn(entries, left, file.path)
     if (packed) open.#goOnFrom(packed)
     await open.#replay(entries, damagedAt, stored.sign)
-    const isKnown = entries.some(({ head }) => head.type === "saves")
     // On a full disk, people can still read.
-    if (!isKnown) await open.#expect(stored.sign, stored.sign).catch(() => {})
+    if (!packed && isNewToLog(entries, stored.sign))
+      await open.#expect(stored.sign, stored.sign).catch(() => {})
     if (!open.#damage) await open.#text.removeUnknown()
     await OntologyHeader.prepare(open.ontology)
     if (open.unsavedCount === 0) open.#storedVersion = open.sourceVersion

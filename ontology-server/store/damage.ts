@@ -73,6 +73,13 @@ export function isCutShort(entries: readonly LogEntry<LogRecord>[], sign: string
   return lengthBySign(sign) < Math.max(lengthBySign(latest.from), lengthBySign(latest.to))
 }
 
+/** Whether a log has to learn what the stored file holds. One that tells of saves knows better what an older text lacks. */
+export function isNewToLog(entries: readonly LogEntry<LogRecord>[], sign: string): boolean {
+  if (entries.some(({ head }) => head.type === "saves")) return false
+  const latest = entries.findLast(({ head }) => head.type === "saved")?.head
+  return latest?.type !== "saved" || latest.to?.text === sign
+}
+
 /** The place of the last step that the stored file holds; its line may be damaged. */
 export function heldTo(entries: readonly LogEntry<LogRecord>[], damagedAt: readonly number[]): number {
   const index = entries.findLastIndex(({ head }) => head.type === "saved")
