@@ -185,9 +185,9 @@ test("three people work on one ontology", async ({ team }) => {
     await expect(classNamed(ann, "Tapas")).toBeVisible()
     await expect(classNamed(cleo, "Tapas")).toBeVisible()
     await expect(button(ben, /^Collaboration/)).toBeVisible()
-    // While there is no connection, the page asks for news itself.
-    const answers = requests.filter(path => path.includes(`/${pid}`) && !path.endsWith("/timestamp"))
-    expect(answers.map(path => path.replace(pid, "{pid}"))).toEqual([
+    // While there is no connection, the page asks for news itself, and may have them before it is back.
+    const answers = requests.filter(path => path.includes(`/${pid}`) && !/\/(timestamp|missed)$/.test(path))
+    expect(answers.map(path => path.replace(pid, "{pid}")).sort()).toEqual([
       "/api/collab-graph/{pid}/active-users",
       "/api/ontology/classes/top-level/{pid}",
     ])
