@@ -1,4 +1,4 @@
-import { createContext, useContext } from "react"
+import { createContext, useCallback, useContext } from "react"
 import { shortIriName } from "../core/iriNames.ts"
 import type { HierarchyDisplayMode } from "../core/preferencesService.ts"
 import { rowLabel } from "./rowLabel.ts"
@@ -26,5 +26,8 @@ export function useNameOf(): (entity: {
   readonly label?: string | undefined
 }) => string {
   const naming = useContext(EntityNames)
-  return ({ id, label }) => rowLabel({ id, label: label || shortIriName(id) }, naming).text
+  return useCallback(
+    ({ id, label }) => rowLabel({ id, label: label || shortIriName(id) }, naming).text,
+    [naming],
+  )
 }

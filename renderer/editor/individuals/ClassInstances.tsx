@@ -1,11 +1,13 @@
 import { Diamond, X } from "lucide-react"
 import { useEffect, useMemo } from "react"
 import type { EntityName } from "../../../protocol/entities.ts"
+import { sortKeyOf } from "../../../protocol/sortKeyOf.ts"
 import { countOf } from "../../core/countOf.ts"
 import type { OntologyCopy } from "../../core/ontologyCopy.ts"
 import { loadClassInstances } from "../../entities/classes/classRequests.ts"
 import { ReadingFailureNotice } from "../../entities/ReadingFailureNotice.tsx"
 import { useReading } from "../../entities/useReading.ts"
+import { useNameOf } from "../../hierarchy/EntityNames.ts"
 import { type ClassInstanceEntry, isTrueFlag, owlThing } from "../../ontology/classItem.ts"
 import { Badge } from "../../ui/Badge.tsx"
 import { Button } from "../../ui/Button.tsx"
@@ -23,7 +25,7 @@ import { instancesByScope } from "./instancesByScope.ts"
 /** The individuals of one class, with the editor of the selected one. Belongs under the class as its key. */
 export function ClassInstances({
   copy,
-  classItem,
+  classItem: { id, label },
 }: {
   readonly copy: OntologyCopy
   readonly classItem: EntityName
@@ -34,9 +36,18 @@ export function ClassInstances({
     filter: model.instanceFilterText,
     selectedId: model.selectedInstance?.id,
   }))
-  const instances = useInstances(copy, classItem.id)
+  const instances = useInstances(copy, id)
   const all = instances.answer
-  const found = useMemo(() => instancesByScope(all ?? [], filter), [all, filter])
+  const nameOf = useNameOf()
+  const classItem = { id, label: nameOf({ id, label }) }
+  const named = useMemo(() => {
+    const keyed = (all ?? []).map(instance => {
+      const label = nameOf(instance)
+      return { ...instance, label, key: sortKeyOf(label) }
+    })
+    return keyed.sort((one, other) => (one.key < other.key ? -1 : one.key > other.key ? 1 : 0))
+  }, [all, nameOf])
+  const found = useMemo(() => instancesByScope(named, filter), [named, filter])
   const selected = all?.find(({ id }) => id === selectedId)
 
   return (
