@@ -320,7 +320,8 @@ export class Draft extends OpenOntology {
       await this.#takeOver(() => learning(this, upTo, new Set(declined)), note, false)
     }
     const everything = () => (base.isOutdated ? { own: new Set<number>() } : undefined)
-    await this.#takeOver(everything, { user: { id: base.author, name: "" }, label: "" }, false)
+    const note = { user: { id: base.author, name: "" }, label: "Changed by others" }
+    await this.#takeOver(everything, note, false)
   }
 
   /**

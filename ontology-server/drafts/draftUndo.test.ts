@@ -103,6 +103,24 @@ test.each([
   expect((await after(own, "draft undo", others, "draft redo")).draft).toBe(expected)
 })
 
+test("what takes a step back that no longer fits what others say has a name in the undo menu", async () => {
+  const b = rdfs("label")
+  const server = (
+    await newDraftStore(`Declaration(Class(<${x("B")}>))`, `AnnotationAssertion(rdfs:label <${x("B")}> "b")`)
+  )()
+  const [draft, shared] = [await server.draft(), await server.shared()]
+  const edit = (open: OpenOntology, op: object) =>
+    applyOps(open, [readOp(new Fields({ iri: x("B"), property: b, ...op }))], mia)
+  await edit(draft, { type: "deleteAnnotation", value: "b" })
+  await edit(draft, { type: "addAnnotation", value: "b" })
+  await edit(shared, { type: "updateAnnotation", oldValue: "b", value: "theirs" })
+  const { history } = await server.draft()
+  expect(history.nextUndos(9).map(({ set }) => set.label)).toEqual([
+    "Changed by others",
+    "Add annotation to B",
+  ])
+})
+
 test("a label is not made again beside the one that others have given meanwhile", async () => {
   const acts = ["unlabel B b", "draft label B mine", "draft undo", "label B theirs", "draft redo"]
   expect((await after(...acts)).draft).toBe("A A:a B B:theirs B<A C C:c")
