@@ -373,6 +373,19 @@ test("a file that could not be read is replaced by one that can", async () => {
   expect((await source("turtle")).content).toBe(pets)
 })
 
+test("a file that was cut short is replaced by a whole one", async () => {
+  const { pid, read, close, dataFolder } = await serverWithPets()
+  await read("/api/ontology/{pid}/content")
+  await close()
+  const [name] = (await readdir(dataFolder, { recursive: true })).filter(name => name.endsWith("content"))
+  await writeFile(join(dataFolder, name!), pets.slice(0, -9))
+  const { ask } = await testServer({ dataFolder })
+  const content = `/api/ontology/${pid}/content?format=turtle`
+  expect((await ask("GET", content)).body.error).toContain("cut short")
+  expect((await ask("POST", `/api/ontology/${pid}/replace`, uploadForm("pets.ttl", pets))).status).toBe(200)
+  expect((await ask("GET", content)).body.content).toBe(pets)
+})
+
 test("a file whose reading ends the server is given up, tried again when asked, and replaced whole", async () => {
   const { pid, ask, close, dataFolder } = await serverWithPets()
   const edit = { type: "createClass", iri: "http://x.org/p#Cow", label: "Cow" }

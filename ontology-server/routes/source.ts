@@ -16,6 +16,7 @@ import type { User } from "../projects/User.ts"
 import { Refusal } from "../Refusal.ts"
 import { findClashes } from "../reasoning/findClashes.ts"
 import type { Services } from "../Services.ts"
+import { damageReasons } from "../store/damage.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { replaceUnread } from "../store/replaceUnread.ts"
 import { refuseDamaged } from "./askedByAssistant.ts"
@@ -105,7 +106,7 @@ export function sourceRoutes(router: Router, services: Services): void {
         const bytes = await readFile(received.path)
         const stored = projects.find(params.pid)
         const project = projects.projectOf(params.pid)
-        if (stored && project && imports.get(params.pid)?.state === "failed") {
+        if (stored && project && (await isUnreadable(params.pid))) {
           // What cannot be read can neither be compared nor edited.
           await storeWithinLimit(services, services.web?.storageLimit, project.record, received, () =>
             replaceUnread(stored, bytes),
@@ -124,6 +125,18 @@ export function sourceRoutes(router: Router, services: Services): void {
       },
     )
   })
+
+  async function isUnreadable(pid: string): Promise<boolean> {
+    if (imports.get(pid)?.state === "failed") return true
+    try {
+      await whenOpen(services, pid)
+      return false
+    } catch (error) {
+      // Whatever else has failed may work again, and then the text is still there.
+      if (error instanceof Refusal && error.message === damageReasons.wholeFile) return true
+      throw error
+    }
+  }
 
   /** Makes the ontology say what a text says, in one step. */
   async function change(open: OpenOntology, edited: EditedSource, user: User, label: string, source: string) {
