@@ -74,9 +74,11 @@ test("what somebody else has changed is read again and nothing else, and is no o
   const added = below("Food")
   await edit({ change: { ...added, counts: { ...added.counts, classCount: 5 } } })
   expect([food(), store.getState().metadata?.classCount]).toEqual([["Cake", "Pie"], 5])
-  // One that was made before it comes late.
+  // Those that were made before it come late, among them a large one.
   const former = appliedChange({ version: added.version - 1 })
-  await edit({ change: { ...former, counts: { ...former.counts, classCount: 4 } } })
+  const { iris: _, ...large } = appliedChange({ version: added.version - 1 })
+  for (const late of [former, large])
+    await edit({ change: { ...late, counts: { ...late.counts, classCount: 4 } } })
   store.setState(applyOntologyMetadata({ classCount: 4, sourceVersion: former.version }))
   expect(store.getState().metadata?.classCount).toBe(5)
   expect([asked(""), asked("children")]).toEqual([1, 1])
@@ -92,6 +94,10 @@ test("what somebody else has changed is read again and nothing else, and is no o
   classes.Food = ["Pie"]
   await edit({ change: below("Food") })
   expect([food(), store.getState().selectedItem]).toEqual([["Pie"], null])
+  // A restored backup has fewer.
+  await edit({ change: appliedChange({ lists: ["header"], version: former.version }) })
+  store.setState(applyOntologyMetadata({ classCount: 3, sourceVersion: former.version }))
+  expect(store.getState().metadata?.classCount).toBe(3)
 })
 
 test("edits of the same person in another window are followed, those of this one are known", async () => {

@@ -52,12 +52,8 @@ const settleTime = 400
 const remoteSettleTime = 200
 const openingPoll = 200
 
-/** A change of anything may come from a restored backup, whose versions begin anew. */
-function isNewest(
-  { version, iris }: AppliedChange,
-  { countedVersion, metadata }: EditorScreenModel,
-): boolean {
-  return !iris || version >= Math.max(countedVersion, metadata?.sourceVersion ?? 0)
+function isNewest({ version }: AppliedChange, { countedVersion, metadata }: EditorScreenModel): boolean {
+  return version >= Math.max(countedVersion, metadata?.sourceVersion ?? 0)
 }
 
 /** Whether the selected entity has a row: it is there and everything above it is expanded. */
@@ -81,9 +77,10 @@ export const changedListGroup: ScreenGroup<ChangedListGroup> = {
           ? change.lists.map(list => (list === "classes" && parents ? "changedClasses" : list))
           : everyList
         get().forgetAnnotationLabels(change?.iris)
-        if (!change) set({ countedVersion: 0 })
-        else if (isNewest(change, get()))
+        if (change && isNewest(change, get()))
           set(model => ({ ...withCountsOf(change.counts)(model), countedVersion: change.version }))
+        // The header brings the counts, also those of a restored backup, whose versions begin anew.
+        else if (lists.includes("header")) set({ countedVersion: 0 })
         const { warnings } = change ?? {}
         set(({ metadata }) => ({
           isMetadataOutdated: true,
