@@ -273,13 +273,15 @@ describe("in a browser", () => {
     onTestFinished(() => void vi.useRealTimers())
     open()
     await screen.findByText("Wine")
+    await choose("Wine", "Project Settings")
     const dan = { userId: "dan", username: "dan", email: "dan@lab.org", role: "MEMBER" }
     server.answer({
       "GET /api/workspaces/w1": { name: "The lab", members: [...team, dan] },
-      [list]: { projects: [project("With Dan")] },
+      [list]: { projects: [{ ...shared, members: [...(shared.members ?? []), dan] }, project("With Dan")] },
     })
     await act(() => vi.advanceTimersByTimeAsync(15_000))
     await screen.findByText("With Dan")
+    screen.getByRole("tab", { name: "Members (2)" })
   })
 
   test("sharing with everybody tells how many were refused", async () => {

@@ -62,7 +62,7 @@ export function ProjectDashboard({
     workspace,
     logout,
   )
-  const settings = useProjectSettings(showToast, loadData)
+  const settings = useProjectSettings(projects, showToast, loadData)
   const { projectSettingsModal, closeProjectSettings, refreshProjectSettings, openProjectSettings } = settings
   const permissions = useDashboardPermissions(
     user,

@@ -1,4 +1,4 @@
-import { useCallback, useState } from "react"
+import { useCallback, useEffect, useState } from "react"
 import { apiClient } from "../../core/apiClient.ts"
 import { apiErrorText } from "../../core/apiErrorText.ts"
 import type { ShowToast } from "../useDashboardNotices.ts"
@@ -13,13 +13,25 @@ interface SaveError {
 }
 
 /** The project whose settings are open, and the edits of its name and description. */
-export function useProjectSettings(showToast: ShowToast, loadData: () => Promise<void>) {
+export function useProjectSettings(
+  projects: readonly ProjectRecord[],
+  showToast: ShowToast,
+  loadData: () => Promise<void>,
+) {
   const [projectSettingsModal, setProjectSettingsModal] = useState<ProjectRecord | null>(null)
   const [editingProjectName, setEditingProjectName] = useState("")
   const [editingProjectDescription, setEditingProjectDescription] = useState("")
   const [projectSettingsTab, setProjectSettingsTab] = useState<ProjectSettingsTab>("general")
   const [savingProject, setSavingProject] = useState(false)
   const [saveError, setSaveError] = useState<SaveError | null>(null)
+
+  useEffect(() => {
+    setProjectSettingsModal(open => {
+      const listed = projects.find(({ projectId }) => projectId === open?.projectId)
+      // Name and description stay those that the user began with: a save sends only what differs from them.
+      return open && listed ? { ...open, members: listed.members } : open
+    })
+  }, [projects])
 
   const openProjectSettings = useCallback((project: ProjectRecord) => {
     setProjectSettingsModal(project)
