@@ -299,6 +299,20 @@ describe("in a browser", () => {
     await screen.findByText("Shared access with 1 of 2 members. 1 failed.")
   })
 
+  test("the settings stay open while the projects are read again after a change of a role", async () => {
+    const bob = { userId: "bob", username: "bob", email: "bob@lab.org", role: "VIEWER" } as const
+    const withBob = { ...shared, members: [...(shared.members ?? []), bob] }
+    server.answer({ [list]: { projects: [withBob] }, "PATCH /api/projects/wine/members/bob/role": {} })
+    open()
+    await screen.findByText("Wine")
+    await choose("Wine", "Project Settings")
+    await userEvent.click(screen.getByRole("tab", { name: "Members (2)" }))
+    server.answer({ [list]: () => new Promise(() => {}) })
+    await userEvent.selectOptions(screen.getByRole("combobox", { name: "Role of bob" }), "Editor")
+    await screen.findByText("Loading dashboard...")
+    screen.getByRole("tab", { name: /^Members/ })
+  })
+
   test("people picked for one project are not picked for the next", async () => {
     server.answer({ [list]: { projects: [shared, { ...shared, projectId: "law", name: "Law" }] } })
     open()

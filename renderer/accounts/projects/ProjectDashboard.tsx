@@ -171,44 +171,6 @@ export function ProjectDashboard({
           actions={workspaceMemberActions}
         />
       )}
-
-      {projectSettingsModal && (
-        <ProjectSettingsModal
-          project={projectSettingsModal}
-          settings={settings}
-          sharing={sharing}
-          workspaceId={user?.workspaceId}
-          canEdit={permissions.canEditOpenProject}
-          canManage={permissions.canManageOpenProject}
-          isWorkspaceOwner={permissions.isWorkspaceOwner}
-          isProjectOwner={permissions.projectRoleForUser(projectSettingsModal) === "OWNER"}
-          onDelete={handleDeleteProject}
-          onRoleChange={memberActions.handleUpdateProjectMemberRole}
-          onRemoveMember={memberActions.handleRemoveProjectMember}
-        />
-      )}
-      {renameDelete.renaming && (
-        <RenameProjectDialog
-          newName={renameDelete.newName}
-          onNewName={renameDelete.setNewName}
-          error={renameDelete.renameError}
-          isSaving={renameDelete.isSavingName}
-          onRename={() => void renameDelete.handleRenameProject()}
-          onCancel={renameDelete.cancelRename}
-        />
-      )}
-      {confirmModal && (
-        <ConfirmModal
-          isOpen
-          {...confirmModal.request}
-          isBusy={confirmModal.isRunning}
-          onConfirm={() => void notices.confirm()}
-          onCancel={notices.cancelConfirm}
-        />
-      )}
-      <div className="pointer-events-none fixed right-4 bottom-4 z-[9500] w-80">
-        <CollaborationToasts toasts={notices.toasts} onDismiss={notices.dismissToast} />
-      </div>
     </main>
   )
 
@@ -253,6 +215,43 @@ export function ProjectDashboard({
         existingMemberEmails={workspace.teamMembers.map(({ email }) => email)}
         onInvite={handleInviteMember}
       />
+      {projectSettingsModal && (
+        <ProjectSettingsModal
+          project={projectSettingsModal}
+          settings={settings}
+          sharing={sharing}
+          workspaceId={user?.workspaceId}
+          canEdit={permissions.canEditOpenProject}
+          canManage={permissions.canManageOpenProject}
+          isWorkspaceOwner={permissions.isWorkspaceOwner}
+          isProjectOwner={permissions.projectRoleForUser(projectSettingsModal) === "OWNER"}
+          onDelete={handleDeleteProject}
+          onRoleChange={memberActions.handleUpdateProjectMemberRole}
+          onRemoveMember={memberActions.handleRemoveProjectMember}
+        />
+      )}
+      {renameDelete.renaming && (
+        <RenameProjectDialog
+          newName={renameDelete.newName}
+          onNewName={renameDelete.setNewName}
+          error={renameDelete.renameError}
+          isSaving={renameDelete.isSavingName}
+          onRename={() => void renameDelete.handleRenameProject()}
+          onCancel={renameDelete.cancelRename}
+        />
+      )}
+      {confirmModal && (
+        <ConfirmModal
+          isOpen
+          {...confirmModal.request}
+          isBusy={confirmModal.isRunning}
+          onConfirm={() => void notices.confirm()}
+          onCancel={notices.cancelConfirm}
+        />
+      )}
+      <div className="pointer-events-none fixed right-4 bottom-4 z-[9500] w-80">
+        <CollaborationToasts toasts={notices.toasts} onDismiss={notices.dismissToast} />
+      </div>
     </>
   )
 }
