@@ -153,6 +153,16 @@ test("messages that are none of their topic are not believed, and a right is los
   for (const projectId of ["q", "p"]) say("/topic/workspace/lab", { type: "PROJECT_CREATED", projectId })
   expect([...headersOf.keys()]).toContain("/topic/ontology/p")
   expect(notices()).toEqual([])
+  // The same happens again, and now the right comes back while the project is closed.
+  const lose = async () => {
+    say("/topic/workspace/lab", { type: "PROJECT_DELETED", projectId: "p" })
+    await vi.advanceTimersByTimeAsync(0)
+    return notices()
+  }
+  const [first] = await lose()
+  setCurrentProject(null)
+  setCurrentProject("p")
+  expect(await lose()).toEqual([first])
 })
 
 test("where live connections are blocked the page asks for what one would tell, until it has an answer", async () => {

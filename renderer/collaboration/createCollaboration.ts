@@ -388,6 +388,7 @@ export function createCollaboration(session: Session): Collaboration {
       const knownBefore = known
       if (projectId !== previous) {
         known = versions
+        refusedTopics.clear()
         removeNotice(accessNotice.id)
       }
       store.setState({ currentProjectId: projectId })
