@@ -92,9 +92,15 @@ export function completeExpression(open: NamedOntology, typed: string): Expressi
   }
   // Behind these words people mostly name a class.
   const isLate = ({ start, type }: ExpressionOffer) =>
-    type !== "class" && /\b(some|only|not)[\s(]*$/i.test(text.slice(0, start))
+    type !== "class" && /\b(some|only|not|(min|max|exactly)\s+\d+)[\s(]*$/i.test(text.slice(0, start))
+  // Whoever has typed a whole name means that one, not a longer one that begins like it.
+  const isLonger = ({ start, text: offered, label }: ExpressionOffer) =>
+    ![offered, label].includes(text.slice(start))
   // A long name can hold words that mean something by themselves: the shorter reading comes first.
   return [...offers.values()].sort(
-    (one, other) => other.start - one.start || Number(isLate(one)) - Number(isLate(other)),
+    (one, other) =>
+      other.start - one.start ||
+      Number(isLonger(one)) - Number(isLonger(other)) ||
+      Number(isLate(one)) - Number(isLate(other)),
   )
 }

@@ -137,6 +137,7 @@ AnnotationAssertion(rdfs:label :B_1 "Rotwein"@de)
 AnnotationAssertion(rdfs:label :B_1 "Gericht"@de) AnnotationAssertion(rdfs:label :B_2 "Gericht"@de)
 Declaration(Class(:Sauce)) Declaration(Class(o:Sauce)) Declaration(Class(:红酒)) Declaration(Class(:Red))
 Declaration(ObjectProperty(:hasPart)) Declaration(DataProperty(:hasPrice)) Declaration(NamedIndividual(:Mia))
+Declaration(ObjectProperty(:SauceOf))
 )`
 
 test.each([
@@ -153,7 +154,9 @@ test.each([
   ["Red a", ["and", "'Red and green salad'"]],
   ["hasPart min 2 'red w", ["'Red wine'"]],
   ["not (sal", ["'Red and green salad'"]],
-  ["Red and saUc", ["o:Sauce", ":Sauce"]],
+  ["Red and saUc", ["SauceOf", "o:Sauce", ":Sauce"]],
+  ["Red and Sauce", ["o:Sauce", ":Sauce", "SauceOf"]],
+  ["hasPart max 0 sau", ["o:Sauce", ":Sauce", "SauceOf"]],
   ["Red or 红", ["红酒"]],
   ["Red or b_1", ["'Red wine'"]],
   ["Red or b:1", ["'Red wine'"]],
