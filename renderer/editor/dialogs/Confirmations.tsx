@@ -1,5 +1,6 @@
 import { TriangleAlert } from "lucide-react"
 import { useRef, useSyncExternalStore } from "react"
+import { isDesktopApp } from "../../core/hostEnvironment.ts"
 import { SimpleConfirmDialog } from "../../dialogs/SimpleConfirmDialog.tsx"
 import { forgetTypedNotes } from "../../entities/typedNotes.ts"
 import { Button } from "../../ui/Button.tsx"
@@ -73,8 +74,8 @@ export const leave: ScreenDialog<{ readonly onLeave: () => void }> = {
   Dialog({ request: { onLeave }, onClose }) {
     const { saveWork, isSaveable, isDraftOnly } = useEditorScreen(model => ({
       saveWork: model.saveWork,
-      isDraftOnly: model.copy.isDraft && !model.hasUnsavedCodeViewChanges,
-      isSaveable: model.hasUnsavedCodeViewChanges || canSave(model),
+      isDraftOnly: !isDesktopApp() && !model.hasUnsavedCodeViewChanges,
+      isSaveable: model.hasUnsavedCodeViewChanges || (isDesktopApp() && canSave(model)),
     }))
     const store = useEditorScreenStore()
     const isLate = useSyncExternalStore(watchUnfinishedWork, isUnanswered)

@@ -1,6 +1,6 @@
 import { act, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
-import { beforeEach, expect, test, vi } from "vitest"
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { sharedCopy } from "../../core/ontologyCopy.ts"
 import { ThemeProvider } from "../../core/theme/ThemeProvider.tsx"
 import { drawEntityPane } from "../../entities/testClassEditor.tsx"
@@ -111,7 +111,7 @@ test("a question runs its answer once, however it is given", async () => {
   expect([onConfirm.mock.calls.length, onCancel.mock.calls.length]).toEqual([1, 2])
 })
 
-test("“Save” leaves once nothing is unsaved any more", async () => {
+test("“Save” leaves once nothing is unsaved any more; a private draft is not offered for it", async () => {
   const onLeave = vi.fn()
   const handleSave = vi.fn(async () => {})
   const store = drawDialogs({ handleSave, currentProjectId: "p--a", hasUnsavedChanges: true, draftCount: 1 })
@@ -119,6 +119,10 @@ test("“Save” leaves once nothing is unsaved any more", async () => {
     act(() => store.getState().openDialog("leave", { onLeave }))
     await userEvent.click(screen.getByRole("button", { name: "Save" }))
   }
+  act(() => store.getState().openDialog("leave", { onLeave }))
+  expect(screen.queryByRole("button", { name: "Save" })).toBeNull()
+  Object.assign(window, { desktopBridge: {} })
+  onTestFinished(() => void Reflect.deleteProperty(window, "desktopBridge"))
   await save()
   expect([handleSave.mock.calls.length, onLeave.mock.calls.length]).toEqual([1, 0])
   handleSave.mockImplementation(async () => store.setState({ hasUnsavedChanges: false, draftCount: 0 }))

@@ -67,7 +67,8 @@ export const editorCommands = {
       !mustUseDraft(model) &&
       (isUnsaved(model) || isDesktopApp()) &&
       model.currentProjectId !== null,
-    run: model => model.saveWork(),
+    /** In a browser it publishes the private draft, but never along with a source text. */
+    run: model => (isDesktopApp() || model.hasUnsavedCodeViewChanges ? model.saveWork() : model.handleSave()),
   },
   /** In a draft there is nothing else to save. */
   saveSource: {

@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from "vitest"
+import { sharedCopy } from "../../../core/ontologyCopy.ts"
 import { lateAnswer } from "../../../core/testAnswer.ts"
 import { isUnanswered, noteEditUnderWay, noteTyped } from "../../../ui/unfinishedWork.ts"
+import { editorCommands } from "../commands.ts"
 import { createEditorScreenStore } from "../createEditorScreenStore.ts"
 import { startEffects } from "../effects.ts"
 import { leavingGroup } from "./leaving.ts"
@@ -38,6 +40,27 @@ test("whoever leaves right after the first edit is asked", () => {
   store.getState().handleBackToProjects()
   expect(store.getState().dialogs.leave).toBeDefined()
   expect(onBackToProjects).not.toHaveBeenCalled()
+})
+
+test("saving a source text publishes no private draft", async () => {
+  const saved: string[] = []
+  const store = createEditorScreenStore()
+  store.setState({
+    copy: sharedCopy("p"),
+    hasUnsavedChanges: true,
+    draftCount: 1,
+    hasUnsavedCodeViewChanges: true,
+    async saveCodeView() {
+      saved.push("text")
+      store.setState({ hasUnsavedCodeViewChanges: false })
+      return true
+    },
+    handleSave: async () => void saved.push("draft"),
+  })
+  await editorCommands.save.run(store.getState())
+  expect(saved).toEqual(["text"])
+  await editorCommands.save.run(store.getState())
+  expect(saved).toEqual(["text", "draft"])
 })
 
 test("nothing is asked once all is saved", async () => {

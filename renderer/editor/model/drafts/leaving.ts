@@ -1,3 +1,4 @@
+import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { dialogsSaved } from "../../../editing/typedAhead.ts"
 import { allAnswered, isTyped, isUnanswered, watchUnfinishedWork } from "../../../ui/unfinishedWork.ts"
 import { editorCommands } from "../commands.ts"
@@ -18,7 +19,10 @@ interface LeavingGroup {
      * has failed keeps the user here.
      */
     leaveSafely(onLeave: () => void): void
-    /** Saves all unsaved work; tells whether nothing of it is left. */
+    /**
+     * Saves source text, and in the desktop application the file; tells whether nothing of it is left. What lies in a private draft stays
+     * there.
+     */
     saveWork(): Promise<boolean>
   }
 }
@@ -61,6 +65,7 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
         set({ activeEditorTab: "CodeView" })
         return false
       }
+      if (!isDesktopApp()) return !get().hasUnsavedCodeViewChanges
       if (canSave(get())) await get().handleSave()
       return !isWorkLeft(get())
     },
