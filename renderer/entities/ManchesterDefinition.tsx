@@ -44,7 +44,7 @@ export function ManchesterText({
         const key = `${index}:${text}`
         if (!entity || !onNavigate) {
           return (
-            <span key={key} className={classNames(isKeyword && "text-accent")}>
+            <span key={key} dir="auto" className={classNames(isKeyword && "text-accent")}>
               {text}
             </span>
           )
@@ -53,6 +53,7 @@ export function ManchesterText({
           <button
             key={key}
             type="button"
+            dir="auto"
             title={tooltip}
             className="inline cursor-pointer text-left underline decoration-line-strong underline-offset-[3px] select-text hover:decoration-current"
             onClick={event => {

@@ -102,7 +102,9 @@ test("names lead to their entities, data ranges to none that do not exist", asyn
   await select("DataProperties", "age")
   const ranges = section("Ranges (Intersection)")
   expect(ranges.getAllByTitle(/^http/).map(({ textContent }) => textContent)).toEqual(["xsd:integer"])
-  ranges.getByText('{"young", "old"}')
+  // An Arabic value is read from the right, and the others stay where they are.
+  const { dir, parentElement } = ranges.getByText('"young"')
+  expect([dir, parentElement?.textContent]).toEqual(["auto", '{"young", "old"}'])
 })
 
 test("values are taken back as they are, the empty one too", async () => {

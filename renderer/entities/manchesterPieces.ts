@@ -7,7 +7,7 @@ import type { PropertyItem } from "../ontology/propertyItem.ts"
 /** The entity to which a name leads. */
 type LinkedEntity = Pick<NamedEntity, "iri" | "type">
 
-/** A stretch of an expression in Manchester syntax. */
+/** A stretch of an expression in Manchester syntax: each name and value is one, with its own reading direction. */
 export interface ManchesterPiece {
   readonly text: string
   readonly isKeyword?: boolean
@@ -114,23 +114,15 @@ function scan(
   resolve: (name: string) => LinkedEntity | undefined,
 ): readonly ManchesterPiece[] {
   const pieces: ManchesterPiece[] = []
-  let plain = ""
-  const add = (piece: ManchesterPiece) => {
-    if (plain) pieces.push({ text: plain })
-    plain = ""
-    pieces.push(piece)
-  }
   let end = 0
   for (const { 0: token, index } of text.matchAll(tokens)) {
-    plain += text.slice(end, index)
+    if (index > end) pieces.push({ text: text.slice(end, index) })
     end = index + token.length
-    const entity = token.startsWith('"') ? undefined : resolve(token)
-    if (words.has(token.toLowerCase())) add({ text: token, isKeyword: true })
-    else if (entity) add({ text: token, entity })
-    else plain += token
+    const isKeyword = words.has(token.toLowerCase())
+    const entity = isKeyword || token.startsWith('"') ? undefined : resolve(token)
+    pieces.push({ text: token, ...(isKeyword && { isKeyword }), ...linkTo(entity) })
   }
-  plain += text.slice(end)
-  return plain ? [...pieces, { text: plain }] : pieces
+  return end < text.length ? [...pieces, { text: text.slice(end) }] : pieces
 }
 
 function linkTo(entity: LinkedEntity | undefined) {
