@@ -38,8 +38,8 @@ export function makeEdits(
     isKept ||= edit.isKept === true
     // A whole text is taken as a file is.
     if (!forgets) strangers.push(...strangersIn(ontology, changes.added))
-    const whole = forgets ? changes : withOboIds(ontology, changes, format)
-    const change = apply(withDeclarations(ontology, whole, format, forgets))
+    const declared = withDeclarations(ontology, changes, format, forgets)
+    const change = apply(forgets ? declared : withOboIds(ontology, declared, format))
     if (isNothing(change) && !edit.isKept) {
       canGoOn &&= isContinuation === true
       continue

@@ -99,7 +99,9 @@ type AnnotationAssertion = AxiomOf<"AnnotationAssertion">
 
 /** Whether it declares something with a stanza of its own. */
 function isTerm(axiom: Axiom): axiom is AxiomOf<"Declaration"> {
-  return axiom.type === "Declaration" && (axiom.kind === "Class" || axiom.kind === "ObjectProperty")
+  return (
+    axiom.type === "Declaration" && ["Class", "ObjectProperty", "AnnotationProperty"].includes(axiom.kind)
+  )
 }
 
 function isClass(axiom: Axiom): axiom is AxiomOf<"Declaration"> {

@@ -688,7 +688,12 @@ test("OBO: a new term has its id and namespace as others have them, and the id g
   const ofFile = "ontology: x\ndefault-namespace: cells\n\n[Term]\nid: X:1\nname: one\n"
   await openText(ofFile)
   await edit({ type: "createClass", iri, label: "two", parent: "http://purl.obolibrary.org/obo/X_1" })
-  const { ontology } = await readOntology(`${ofFile}\n[Term]\nid: X:2\nname: two\nis_a: X:1\n`)
+  await edit({ type: "createAnnotationProperty", iri: iri.replace("2", "8"), label: "note" })
+  // Its first use declares a class.
+  await edit({ type: "addSubClassOf", iri, target: iri.replace("2", "9") })
+  const added = "[Term]\nid: X:2\nname: two\nis_a: X:1\nis_a: X:9\n\n[Term]\nid: X:9\n"
+  const note = "[Typedef]\nid: X:8\nname: note\nis_metadata_tag: true\n"
+  const { ontology } = await readOntology([ofFile, added, note].join("\n"))
   expect(axioms(open.ontology).toSorted()).toEqual(axioms(ontology).toSorted())
   const row = { iri, property: id, value: "X:2" }
   for (const op of [
