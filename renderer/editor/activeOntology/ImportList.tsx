@@ -47,7 +47,8 @@ export function ImportList() {
           </ul>
           <p className="px-4 py-2 text-sm text-faint">
             Imports are owl:imports declarations. Loaded imports are included in the project graph;
-            declared-only imports were not resolved on this server.
+            declared-only imports were not resolved on this server. Upload a file with such an IRI to the
+            project to load it.
           </p>
         </>
       )}

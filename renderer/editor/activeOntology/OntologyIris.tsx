@@ -1,10 +1,11 @@
 import { Pencil } from "lucide-react"
 import type { ReactNode } from "react"
 import { safeHref } from "../../core/addresses/safeHref.ts"
-import { defaultBaseIri } from "../../ontology/newEntityName.ts"
 import { IconButton } from "../../ui/IconButton.tsx"
 import { isViewOnly } from "../model/access.ts"
 import { useEditorScreen } from "../model/EditorScreenContext.ts"
+
+const notSpecified = <span className="font-sans text-faint">Not specified</span>
 
 /** Which ontology this is, and which version of it. */
 export function OntologyIris() {
@@ -29,18 +30,20 @@ export function OntologyIris() {
       </div>
       <dl className="grid gap-x-6 gap-y-1.5 sm:grid-cols-[repeat(2,minmax(0,max-content))]">
         <Iri name="Ontology IRI">
-          <a
-            href={safeHref(ontologyIri)}
-            target="_blank"
-            rel="noopener noreferrer"
-            className="text-accent underline-offset-2 hover:underline"
-          >
-            {ontologyIri || defaultBaseIri}
-          </a>
+          {ontologyIri ? (
+            <a
+              href={safeHref(ontologyIri)}
+              target="_blank"
+              rel="noopener noreferrer"
+              className="text-accent underline-offset-2 hover:underline"
+            >
+              {ontologyIri}
+            </a>
+          ) : (
+            notSpecified
+          )}
         </Iri>
-        <Iri name="Ontology Version IRI">
-          {versionIri || <span className="font-sans text-faint">Not specified</span>}
-        </Iri>
+        <Iri name="Ontology Version IRI">{versionIri || notSpecified}</Iri>
       </dl>
     </section>
   )

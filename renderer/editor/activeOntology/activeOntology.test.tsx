@@ -1,4 +1,4 @@
-import { render, screen } from "@testing-library/react"
+import { act, render, screen } from "@testing-library/react"
 import userEvent from "@testing-library/user-event"
 import { expect, test, vi } from "vitest"
 import { isStandardPrefix } from "../../core/iriNames.ts"
@@ -83,7 +83,7 @@ test("who may only look sees everything and changes nothing; no link runs a scri
   expect(screen.getAllByText("http://x.org/food/")).toHaveLength(2)
 })
 
-test("a header that could not be read is not shown as an empty one", async () => {
+test("a header that could not be read is not shown as an empty one, and one without IRIs claims none", async () => {
   let isBroken = true
   answerRequests({
     "GET /api/ontology/metadata": () => {
@@ -105,4 +105,7 @@ test("a header that could not be read is not shown as an empty one", async () =>
   isBroken = false
   await userEvent.click(screen.getByRole("button", { name: "Retry" }))
   await screen.findByRole("link", { name: "http://x.org/wine" })
+  act(() => store.setState({ metadata: {} }))
+  expect(screen.getAllByText("Not specified")).toHaveLength(2)
+  expect(screen.queryByRole("link")).toBeNull()
 })
