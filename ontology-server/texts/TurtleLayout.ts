@@ -91,8 +91,9 @@ export class TurtleLayout {
   }
 }
 
+/** What stands on the line of its subject goes on below that. */
 function indentOf(lead: string): string {
-  return /[^\n]*$/.exec(lead)![0]
+  return /(?<=\n)[^\n]*$/.exec(lead)?.[0] ?? ""
 }
 
 /** The same text with a letter for each of its bytes. */

@@ -115,6 +115,25 @@ test.each<[what: string, change: Change, before: string, after: string]>([
     "",
   ],
   [
+    "a condition of a class that stands on one line",
+    () => ({
+      added: [
+        {
+          type: "SubClassOf",
+          subClass: x("Bread"),
+          superClass: { type: "ObjectSomeValuesFrom", property: x("eats"), filler: x("Food") },
+        },
+      ],
+    }),
+    '"Bread. # no comment" .\n[]',
+    `"Bread. # no comment" ; rdfs:subClassOf [
+    a owl:Restriction ;
+    owl:onProperty :eats ;
+    owl:someValuesFrom :Food
+] .
+[]`,
+  ],
+  [
     "a value behind its like",
     () => ({ added: [below("Pizza", x("Bread"))] }),
     "Food ] ;\n.",
