@@ -69,7 +69,7 @@ function FeedbackPage({
       role="dialog"
       aria-modal
       aria-label={titles[type]}
-      className="fixed inset-0 top-(--top-bar) z-50 overflow-y-auto bg-canvas"
+      className="fixed inset-0 top-(--top-bar) z-[950] overflow-y-auto bg-canvas"
     >
       <FeedbackForm
         key={type}

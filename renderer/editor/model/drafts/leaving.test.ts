@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest"
+import { closeFeedbackPage, openFeedbackPage } from "../../../core/addresses/feedbackRoutes.ts"
 import { sharedCopy } from "../../../core/ontologyCopy.ts"
 import { lateAnswer } from "../../../core/testAnswer.ts"
 import { isUnanswered, noteEditUnderWay, noteTyped } from "../../../ui/unfinishedWork.ts"
@@ -30,6 +31,22 @@ test("after many edits and savings, Back asks once and Leave leaves at once", as
   window.history.back()
   await expect.poll(() => store.getState().dialogs.leave).toBeDefined()
   expect(window.location.pathname).toBe("/other")
+})
+
+test("the way back from a report leaves nothing, and is no question", async () => {
+  window.history.pushState(null, "", "/library")
+  window.history.pushState(null, "", "/file")
+  const store = createEditorScreenStore()
+  onTestFinished(startEffects(store, leavingGroup.effects ?? []))
+  store.setState({ hasUnsavedCodeViewChanges: true })
+  openFeedbackPage("bug")
+  store.setState({ searchQuery: "x" })
+  closeFeedbackPage()
+  await expect.poll(() => window.location.pathname).toBe("/file")
+  expect(store.getState().dialogs.leave).toBeUndefined()
+  window.history.back()
+  await expect.poll(() => store.getState().dialogs.leave).toBeDefined()
+  expect(window.location.pathname).toBe("/file")
 })
 
 test("whoever leaves right after the first edit is asked", () => {

@@ -1,3 +1,5 @@
+import { onPageEvent } from "../../../../protocol/pageEvents.ts"
+import { feedbackRouteFromLocation } from "../../../core/addresses/feedbackRoutes.ts"
 import { isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { dialogsSaved } from "../../../editing/typedAhead.ts"
 import { allAnswered, isTyped, isUnanswered, watchUnfinishedWork } from "../../../ui/unfinishedWork.ts"
@@ -76,15 +78,21 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
       reads: () => [],
       run(_model, store) {
         let placeWithSecond: string | null = null
+        // A report lies over the editor, with an entry of its own: the way back from there leaves nothing.
+        let isCovered = false
         const secure = () => {
           const model = store.getState()
           // After "Leave" the address is ahead of the ontology that is still open.
           if (model.isLeaveAgreed || !isUnfinished(store) || placeWithSecond === window.location.href) return
+          if (feedbackRouteFromLocation()) return
           placeWithSecond = window.location.href
           // A reload finds the file by what the entry knows.
           window.history.pushState(window.history.state, "", placeWithSecond)
         }
         const onPopState = () => {
+          const wasCovered = isCovered
+          isCovered = feedbackRouteFromLocation() !== null
+          if (wasCovered) return secure()
           if (placeWithSecond !== window.location.href) return
           placeWithSecond = null
           if (!isUnfinished(store)) return window.history.back()
@@ -101,7 +109,13 @@ export const leavingGroup: ScreenGroup<LeavingGroup> = {
           })
         }
         window.addEventListener("popstate", onPopState)
-        const endings = [store.subscribe(secure), watchUnfinishedWork(secure)]
+        const endings = [
+          onPageEvent("navigate-feedback", () => {
+            isCovered = true
+          }),
+          store.subscribe(secure),
+          watchUnfinishedWork(secure),
+        ]
         secure()
         return () => {
           window.removeEventListener("popstate", onPopState)
