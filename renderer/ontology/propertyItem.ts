@@ -1,4 +1,5 @@
 import type { PropertyItem as Sent } from "../../protocol/entities.ts"
+import type { InferredChild } from "../../protocol/routes/reasoning.ts"
 import type { EntityRecord } from "./entityRecord.ts"
 
 export const topObjectProperty = "http://www.w3.org/2002/07/owl#topObjectProperty"
@@ -11,6 +12,8 @@ export interface PropertyItem extends EntityRecord, Partial<Omit<Sent, keyof Ent
   readonly type: PropertyType
   readonly children?: readonly PropertyItem[]
   readonly hasChildren?: boolean
+  /** Named equivalents that a reasoner found; its trees call them so for every kind. */
+  readonly equivalentClasses?: InferredChild["equivalentClasses"]
 }
 
 interface PropertyCharacteristic {

@@ -367,7 +367,7 @@ function propertyNodes(
       hasChildren,
       children: below,
       isUnsatisfiable: node.isUnsatisfiable === true,
-      equivalentProperties: (node.equivalentClasses ?? []).map(({ iri }) => iri),
+      equivalentClasses: node.equivalentClasses ?? [],
     }
   })
 }

@@ -314,3 +314,11 @@ test("a server with too much to do says so", async () => {
   await model().loadInferredClassHierarchy()
   expect(notices).toHaveLength(1)
 })
+
+test("properties that mean the same are called by their names", async () => {
+  const equivalentClasses = [{ iri: "http://x.org/RO_2", label: "close to" }]
+  const near = { iri: "http://x.org/RO_1", label: "near", equivalentClasses }
+  const { model } = openProject({ [`${views}object`]: () => ({ success: true, hierarchy: [near] }) })
+  await model().loadInferredObjectPropertyHierarchy()
+  expect(model().inferredObjectPropertyHierarchy).toMatchObject([{ label: "near", equivalentClasses }])
+})
