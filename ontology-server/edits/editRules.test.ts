@@ -95,7 +95,8 @@ async function openText(text: string) {
     path: join(folder, "content"),
     name: "p.ofn",
   }
-  open = await SharedOntology.restore(file, { ...(await readOntology(text)), storedBytes: 0, sign: "" })
+  const read = { path: file.path, storedBytes: 0, sign: "", beginnings: [] }
+  open = await SharedOntology.restore(file, { ...(await readOntology(text)), ...read })
 }
 
 const axioms = (ontology: Ontology) => [...ontology.axioms()].map(write)

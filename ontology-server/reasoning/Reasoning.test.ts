@@ -3,8 +3,8 @@ import { join } from "node:path"
 import { Worker } from "node:worker_threads"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { Ontology } from "../owl/Ontology.ts"
-import { parseOntology } from "../owl/parseOntology.ts"
 import { owl } from "../owl/vocabulary.ts"
+import { readStored } from "../store/readStored.ts"
 import { SharedOntology } from "../store/SharedOntology.ts"
 import { axiomsIn } from "../testAxioms.ts"
 import { temporaryFolder } from "../testServer.ts"
@@ -20,11 +20,7 @@ async function openPets(ontologyId: string): Promise<SharedOntology> {
   const path = join(folder, "content")
   await writeFile(path, text)
   const file = { ontologyId, projectId: ontologyId, fileId: ontologyId, folder, path, name: "pets.ofn" }
-  return SharedOntology.restore(file, {
-    ...parseOntology(text, "functional"),
-    storedBytes: text.length,
-    sign: "",
-  })
+  return SharedOntology.restore(file, await readStored(path, folder))
 }
 
 const { signal } = new AbortController()

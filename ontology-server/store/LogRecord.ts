@@ -1,7 +1,7 @@
 import type { ChangeSet } from "../changes/ChangeSet.ts"
 import type { StepTime } from "../changes/stepTime.ts"
 import type { Together } from "../disk/AppendLog.ts"
-import type { SavedText, TypedText } from "./StoredText.ts"
+import type { SavedText, TextSigns, TypedText } from "./StoredText.ts"
 
 /** A line of an ontology's change log. Changes, undos and redos carry the axioms that each part added and removed. */
 export type LogRecord =
@@ -38,8 +38,13 @@ export type LogRecord =
       readonly auditId: string
       readonly time: string
     } & Partial<SavedText>)
-  /** What is in the stored file gives way to another text, by the signs of both: the log knows each text that it may have. */
-  | { readonly type: "saves"; readonly from: string; readonly to: string; readonly time: string }
+  /**
+   * What is in the stored file gives way to another text, by the signs of both: the log knows each text that it may have. By its
+   * beginnings it knows what is left of the new one; former logs have none.
+   */
+  | ({ readonly type: "saves"; readonly from: string; readonly to: string; readonly time: string } & Partial<
+      Pick<TextSigns, "beginnings">
+    >)
   /** The stored file had lost its end, and what is left has this sign. Somebody has to look at it. */
   | { readonly type: "cut"; readonly text: string; readonly time: string }
   /** Somebody has typed a text that says what the ontology says; until the next save it lies beside the file. */

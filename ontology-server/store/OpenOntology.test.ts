@@ -595,16 +595,20 @@ test("a stored file that has lost its end gets back what the log knows, and is l
   expect(classesIn(cut)).toEqual(["Ale", "Dip"])
   expect(cut.warnings).toEqual([expect.stringContaining("cut short")])
   await cut.save()
+  const saved = await readFile(path)
+  // A kill may come before the file has the new text.
+  for (const content of [turtle("Ale"), saved]) {
+    await writeFile(path, content)
+    expect(classesIn(await start())).toEqual(["Ale", "Dip"])
+  }
   const again = await start()
-  expect(classesIn(again)).toEqual(["Ale", "Dip"])
   expect(again.warnings).toEqual([expect.stringContaining("cut short")])
   await again.acceptDamage()
   expect((await start()).damage).toBeUndefined()
-  // Nothing was saved since.
+  // Somebody has written another one, which is shorter, too.
   await writeFile(path, turtle("Bun"))
-  await (await start()).acceptDamage()
   const last = await start()
-  expect([classesIn(last), last.damage]).toEqual([["Bun", "Dip"], undefined])
+  expect([classesIn(last), last.damage]).toEqual([["Bun"], undefined])
 })
 
 test("a file that was never saved here is known from its first reading on", async () => {
@@ -648,8 +652,16 @@ test("neither a kill nor an older file in a copied folder loses or locks anythin
       for (const content of contents.slice(0, Math.max(1, count(learns)))) {
         await writeFile(join(folders.get("a")!, "content"), content)
         await writeFile(join(folders.get("a")!, "changes.log"), log.map(line => `${line}\n`).join(""))
-        for (const again of [await start(), await start()])
-          expect([classesIn(again), again.damage]).toEqual([expected[count("change")], undefined])
+        for (const _ of ["once", "and once more"]) {
+          for (const again of [await start(), await start()])
+            expect([classesIn(again), again.damage]).toEqual([expected[count("change")], undefined])
+          // A save that is killed, or finds no room on the disk, leaves it there, too.
+          const last = await start()
+          await last.commit({ added: [classOf("Egg")], removed: [] }, note)
+          await last.save()
+          await last.commit({ added: [], removed: [classOf("Egg")] }, note)
+          await writeFile(join(folders.get("a")!, "content"), content)
+        }
       }
     }
   expect(contents.length).toBe(4)

@@ -35,10 +35,10 @@ import {
   isCutShort,
   isNewToLog,
   keepEarlierFile,
+  makesText,
   type OldDamage,
   oldDamage,
   tellsOfText,
-  upToText,
 } from "./damage.ts"
 import { EarlierSteps, type KnownSteps } from "./EarlierSteps.ts"
 import type { LogRecord } from "./LogRecord.ts"
@@ -47,7 +47,7 @@ import { packOlder } from "./packOlder.ts"
 import { keptSteps } from "./RecentSteps.ts"
 import { type ReadFile, readStored } from "./readStored.ts"
 import { StepPlaces } from "./StepPlaces.ts"
-import { StoredText, type TextVersion, type TypedText } from "./StoredText.ts"
+import { StoredText, type TextSigns, type TextVersion, type TypedText } from "./StoredText.ts"
 
 /** Nothing was unsaved, the edits were made in the text of the file, or it got another layout. */
 export type FileSave = false | "edited" | "laid out"
@@ -113,9 +113,9 @@ export class SharedOntology extends OpenOntology {
   }
 
   /** From then on the log knows both texts of the file, and tells when the end of one is missing. */
-  async #expect(from: string, to: string): Promise<void> {
+  async #expect(from: string, { sign: to, beginnings }: TextSigns): Promise<void> {
     const time = new Date().toISOString()
-    await this.log.append({ type: "saves", from, to, time }, undefined, () => {})
+    await this.log.append({ type: "saves", from, to, beginnings, time }, undefined, () => {})
   }
 
   get shared(): this {
@@ -149,10 +149,11 @@ export class SharedOntology extends OpenOntology {
     const left = old ? damagedAt.filter(offset => offset > old.upTo) : damagedAt
     open.#damage = damageIn(entries, left, file.path)
     if (packed) open.#goOnFrom(packed)
-    await open.#replay(entries, damagedAt, stored.sign)
+    const isCut = await open.#replay(entries, damagedAt, stored)
+    if (isCut) open.#tellOfCut(stored.sign)
     // On a full disk, people can still read.
-    if (!packed && isNewToLog(entries, stored.sign))
-      await open.#expect(stored.sign, stored.sign).catch(() => {})
+    else if (!packed && isNewToLog(entries, stored.sign))
+      await open.#expect(stored.sign, stored).catch(() => {})
     if (!open.#damage) await open.#text.removeUnknown()
     await OntologyHeader.prepare(open.ontology)
     if (open.unsavedCount === 0) open.#storedVersion = open.sourceVersion
@@ -201,12 +202,12 @@ export class SharedOntology extends OpenOntology {
     }
   }
 
-  /** `sign` is that of the text from which it goes on. */
+  /** Goes on from a stored file; tells whether that has lost its end, of which the log does not know yet. */
   async #replay(
     entries: readonly LogEntry<LogRecord>[],
     damagedAt: readonly number[],
-    sign: string,
-  ): Promise<void> {
+    stored: ReadFile,
+  ): Promise<boolean> {
     const steps: LogEntry<HistoryStep>[] = []
     /** The last text that was typed since, and how many steps came before it. */
     let typed: (TypedText & { readonly steps: number; readonly by: readonly string[] }) | undefined
@@ -251,7 +252,7 @@ export class SharedOntology extends OpenOntology {
     rememberStepTime(this.lastStep.time)
     this.#earlierSteps = steps.slice(-keptSteps)
     // Steps that the file holds already change nothing, so it does no harm to make too many again.
-    const held = await this.#heldByFile(entries, damagedAt, sign)
+    const { held, isCut = false } = await this.#heldByFile(entries, damagedAt, stored)
     const saved = steps.findLastIndex(({ body }) => body.offset <= held) + 1
     for (const { head } of steps.slice(saved)) this.#toggleUnsaved(head.id)
     const again = async (from: number, to?: number) => {
@@ -270,26 +271,31 @@ export class SharedOntology extends OpenOntology {
       await this.#text.resume(typed, typed.by)
     }
     await again(typed ? Math.max(saved, typed.steps) : saved)
+    return isCut
   }
 
   /** Up to where in the log the stored file holds everything. When that is unknown, all of it has to be made again. */
   async #heldByFile(
     entries: readonly LogEntry<LogRecord>[],
     damagedAt: readonly number[],
-    sign: string,
-  ): Promise<number> {
-    const isAbout = (head: LogRecord) => tellsOfText(head, sign)
-    const known = entries.filter(({ head }) => isAbout(head))
-    if (known.some(({ head }) => head.type !== "cut")) return heldTo(upToText(entries, sign), damagedAt)
+    stored: ReadFile,
+  ): Promise<{ readonly held: number; readonly isCut?: boolean }> {
+    const made = entries.findLastIndex(({ head }) => makesText(head, stored.sign))
+    if (made >= 0) return { held: heldTo(entries.slice(0, made + 1), damagedAt) }
     const { from } = this.log
+    const isAbout = (head: LogRecord) => tellsOfText(head, stored.sign)
     // A copied folder may have a file from before the packed steps.
-    const isKnown = known.length > 0 || (from > 0 && (await findBodies(this.logPath, 0, isAbout)).length > 0)
-    if (!isKnown && !isCutShort(entries, sign)) return heldTo(entries, damagedAt)
-    if (!isKnown) this.#tellOfCut(sign)
-    const packed = from > 0 ? await findBodies(this.logPath, 0, isStep) : []
-    const before = packed.filter(({ offset }) => offset < from)
+    const packed = from > 0 ? await findBodies(this.logPath, 0, isAbout) : []
+    const found = entries.findIndex(({ head }) => isAbout(head))
+    const isOlder = packed.some(({ offset }) => offset < from) || entries[found]?.head.type === "cut"
+    const isCut = !isOlder && found < 0 && (await isCutShort(entries, stored))
+    // It was there before the first save that tells of it. Later ones may have found it put back.
+    if (!isOlder && !isCut)
+      return { held: heldTo(entries.slice(0, found < 0 ? undefined : found), damagedAt) }
+    const steps = from > 0 ? await findBodies(this.logPath, 0, isStep) : []
+    const before = steps.filter(({ offset }) => offset < from)
     await makeAgain(this.ontology, this.logPath, before, false, this.#lostComments)
-    return -1
+    return { held: -1, isCut }
   }
 
   /** The log keeps it, as the next save makes a whole file of what is left. */
@@ -329,7 +335,7 @@ export class SharedOntology extends OpenOntology {
     await earlier.#replay(
       entries.filter(({ body }) => body.offset < from),
       damagedAt.filter(offset => offset < from),
-      stored.sign,
+      stored,
     )
     const label = "Restore the version from before the damage"
     const changes = differenceOf(this.ontology, earlier.ontology)

@@ -23,6 +23,12 @@ export interface TextVersion {
   readonly changes: string
 }
 
+/** By these the change log knows a text again, and what is left of it when its end is missing. */
+export interface TextSigns {
+  readonly sign: string
+  readonly beginnings: readonly string[]
+}
+
 /** What the change log keeps of a text that lies beside the file; `changes` when the way back ends at it. */
 export interface TypedText {
   readonly text: string
@@ -90,8 +96,8 @@ export interface KnownChanges {
   readonly isWriting: () => boolean
   readonly settled: () => Promise<void>
   readonly readEdits: (position: BodyPosition) => Promise<SavedEdits>
-  /** Resolves when the log knows that the file gets another text next; both go by their signs. */
-  readonly expect: (from: string, to: string) => Promise<unknown>
+  /** Resolves when the log knows that the file, whose text has the sign `from`, gets another one next. */
+  readonly expect: (from: string, to: TextSigns) => Promise<unknown>
 }
 
 /**
@@ -175,11 +181,6 @@ export class StoredText {
     for (const axiom of differing) since.toggle(this.#ontology.table.intern(axiom))
   }
 
-  /** By this the log knows a text of the file. */
-  async fileSign(): Promise<string> {
-    return signOfFile(this.#path)
-  }
-
   /** Removes typed texts of which a kill has kept the log from knowing. */
   async removeUnknown(): Promise<void> {
     const folder = dirname(this.#path)
@@ -202,8 +203,9 @@ export class StoredText {
   async save(begin: () => void): Promise<FinishedSave> {
     const { from, moment, made, typedChanges } = await this.#next(begin)
     const typed = this.#typed
-    const to = await signOf(made.text)
-    await this.#changes.expect(await this.fileSign(), to)
+    const signs = await signsOf(made.text)
+    const { sign: to } = signs
+    await this.#changes.expect(await signOfFile(this.#path), signs)
     await replaceFile(this.#path, made.text.blocks())
     this.#since = moment.since
     this.#typed = undefined
@@ -395,13 +397,32 @@ export async function signOfFile(path: string): Promise<string> {
 }
 
 export async function signOf(text: EditedText): Promise<string> {
+  return (await signsOf(text)).sign
+}
+
+export async function signsOf(text: EditedText): Promise<TextSigns> {
+  const beginnings = await beginningsOf(text)
+  return { sign: `${text.length}-${beginnings.at(-1) ?? 0}`, beginnings }
+}
+
+/** Checksums of a text's first twentieth, its first two and so on. What is left of a longer text has fewer of them. */
+export async function beginningsOf(text: EditedText, length = text.length): Promise<readonly string[]> {
   const pause = timeSlices()
+  const sums: string[] = []
   let sum = 0
+  let place = 0
   for (const block of text.blocks()) {
-    sum = crc32(block, sum)
+    const start = place
+    for (let next = place; next === place; ) {
+      next = Math.ceil(((sums.length + 1) * length) / 20)
+      const end = Math.min(next, start + block.length)
+      sum = crc32(block.subarray(place - start, end - start), sum)
+      place = end
+      if (next === place) sums.push(sum.toString(36))
+    }
     if (pause.isDue) await pause.take()
   }
-  return `${text.length}-${sum.toString(36)}`
+  return sums
 }
 
 export function lengthBySign(sign: string): number {

@@ -1,8 +1,10 @@
 import { constants, existsSync } from "node:fs"
-import { copyFile, rm } from "node:fs/promises"
+import { copyFile, readFile, rm } from "node:fs/promises"
 import { type BodyPosition, type LogEntry, readBodies } from "../disk/AppendLog.ts"
+import { inUtf8 } from "../owl/decodeText.ts"
+import { EditedText } from "../texts/EditedText.ts"
 import type { LogRecord } from "./LogRecord.ts"
-import { lengthBySign } from "./StoredText.ts"
+import { beginningsOf, lengthBySign } from "./StoredText.ts"
 
 /** What could not be read of an ontology's change log, or of its file, and that nobody has looked at yet. */
 export interface Damage {
@@ -38,39 +40,39 @@ export function checkedTo(entries: readonly LogEntry<LogRecord>[]): number {
   )
 }
 
-/** What a log told when the stored file got its text; all of it when that is unknown. A copy of the folder may have an older file. */
-export function upToText(
-  entries: readonly LogEntry<LogRecord>[],
-  sign: string,
-): readonly LogEntry<LogRecord>[] {
-  for (let index = entries.length - 1; index >= 0; index--) {
-    const { head } = entries[index]!
-    // While the file got its text, others may have edited.
-    if (head.type === "saves" && tellsOfText(head, sign)) return entries.slice(0, index)
-    if (head.type !== "saved") continue
-    if (head.to?.text === sign) return entries.slice(0, index + 1)
-    if (head.from?.text === sign) return entries.slice(0, index)
-    // Former saves do not tell what they have written.
-    if (!head.to) break
-  }
-  return entries
+/** Whether a line of a log tells of the moment when the stored file got a text, or was about to. */
+export function makesText(head: LogRecord, sign: string): boolean {
+  return (head.type === "saves" && head.to === sign) || (head.type === "saved" && head.to?.text === sign)
 }
 
-/** Whether a line of a log tells of a text that the stored file has had, or was about to get. */
+/** Whether it tells of the text in any way. */
 export function tellsOfText(head: LogRecord, sign: string): boolean {
-  if (head.type === "saves") return head.from === sign || head.to === sign
   if (head.type === "cut") return head.text === sign
-  return head.type === "saved" && (head.from?.text === sign || head.to?.text === sign)
+  const isLeft =
+    (head.type === "saves" && head.from === sign) || (head.type === "saved" && head.from?.text === sign)
+  return isLeft || makesText(head, sign)
 }
 
 /**
- * Whether a stored file whose text the log does not know has lost its end. Former logs did not learn of a text before the file had it,
- * so a kill may have kept them from knowing the last one.
+ * Whether a stored file whose text the log does not know is what is left of the latest one. Former logs did not learn of a text before
+ * the file had it, so a kill may have kept them from knowing the last one.
  */
-export function isCutShort(entries: readonly LogEntry<LogRecord>[], sign: string): boolean {
-  const latest = entries.findLast(({ head }) => head.type === "saves")?.head
-  if (latest?.type !== "saves") return false
-  return lengthBySign(sign) < Math.max(lengthBySign(latest.from), lengthBySign(latest.to))
+export async function isCutShort(
+  entries: readonly LogEntry<LogRecord>[],
+  { path, sign }: { readonly path: string; readonly sign: string },
+): Promise<boolean> {
+  const saves = entries.flatMap(({ head }) => (head.type === "saves" ? [head] : []))
+  const latest = saves.at(-1)
+  // A kill may have left the text before.
+  const whole = saves.filter(({ to }) => to === latest?.to || to === latest?.from)
+  const longer = whole.filter(({ to }) => lengthBySign(sign) < lengthBySign(to))
+  if (longer.length === 0) return false
+  const left = EditedText.of(inUtf8(await readFile(path)))
+  for (const { to, beginnings } of longer) {
+    const sums = await beginningsOf(left, lengthBySign(to))
+    if (!beginnings || sums.every((sum, index) => sum === beginnings[index])) return true
+  }
+  return false
 }
 
 /** Whether a log has to learn what the stored file holds. One that tells of saves knows better what an older text lacks. */

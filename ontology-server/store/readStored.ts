@@ -7,11 +7,10 @@ import { readWithComments } from "../texts/readWithComments.ts"
 import { damageReasons, isCutShort } from "./damage.ts"
 import type { LogRecord } from "./LogRecord.ts"
 import type { StoredContent } from "./OpenOntology.ts"
-import { signOf } from "./StoredText.ts"
+import { signsOf, type TextSigns } from "./StoredText.ts"
 
-export interface ReadFile extends StoredContent {
-  /** By this the change log knows the text. */
-  readonly sign: string
+export interface ReadFile extends StoredContent, TextSigns {
+  readonly path: string
 }
 
 /** Reads an ontology's stored file, or an earlier one; the change log in its folder tells why that may fail. */
@@ -19,11 +18,12 @@ export async function readStored(path: string, folder: string): Promise<ReadFile
   const source = await readFile(path)
   const storedBytes = source.length
   // Reading may take the text away.
-  const sign = await signOf(EditedText.of(inUtf8(source)))
+  const signs = await signsOf(EditedText.of(inUtf8(source)))
   try {
-    return { ...(await readWithComments(source)), storedBytes, sign }
+    return { ...(await readWithComments(source)), storedBytes, path, ...signs }
   } catch (error) {
     const { entries } = await AppendLog.open<LogRecord, object>(logIn(folder))
-    throw isCutShort(entries, sign) ? new Refusal("failed", damageReasons.wholeFile) : error
+    const isCut = await isCutShort(entries, { path, ...signs })
+    throw isCut ? new Refusal("failed", damageReasons.wholeFile) : error
   }
 }

@@ -6,7 +6,7 @@ import { inUtf8 } from "../owl/decodeText.ts"
 import type { StoredFile } from "../projects/StoredFile.ts"
 import { EditedText } from "../texts/EditedText.ts"
 import type { LogRecord } from "./LogRecord.ts"
-import { type SavedEdits, signOf, signOfFile } from "./StoredText.ts"
+import { type SavedEdits, signOfFile, signsOf } from "./StoredText.ts"
 
 /**
  * Gives an ontology that cannot be read another text. Its log, should it have one from better days, says first that this text was typed
@@ -20,9 +20,13 @@ export async function replaceUnread({ folder, path }: StoredFile, text: Buffer):
     )
     const auditId = steps.at(-1) ?? ""
     const time = nextStepTime()
-    const [from, to] = [await signOfFile(path), await signOf(EditedText.of(inUtf8(text)))]
+    const [from, { sign: to, beginnings }] = [
+      await signOfFile(path),
+      await signsOf(EditedText.of(inUtf8(text))),
+    ]
     const nothing = () => {}
     await Promise.all([
+      log.append({ type: "saves", from, to, beginnings, time }, undefined, nothing),
       log.append({ type: "typed", text: to, time, hasComments: true }, undefined, nothing),
       log.append(
         {

@@ -4,10 +4,10 @@ import { expect, test } from "vitest"
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { Axiom } from "../owl/axioms.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
-import { readOntology } from "../owl/readOntology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { desktopUser } from "../projects/User.ts"
 import { temporaryFolder } from "../testServer.ts"
+import { readStored } from "./readStored.ts"
 import { SharedOntology } from "./SharedOntology.ts"
 
 const x = (name: string) => `http://x.org/#${name}`
@@ -27,11 +27,7 @@ async function openFood() {
   const path = join(folder, "content")
   await writeFile(path, stored)
   const file = { ontologyId: "a", projectId: "a", fileId: "a", folder, path, name: "x.ofn" }
-  return SharedOntology.restore(file, {
-    ...(await readOntology(Buffer.from(stored))),
-    storedBytes: 1,
-    sign: "",
-  })
+  return SharedOntology.restore(file, await readStored(path, folder))
 }
 
 function axiomsIn(text: string): Axiom[] {
