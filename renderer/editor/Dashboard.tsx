@@ -74,7 +74,7 @@ function Frame() {
       )}
     >
       <BackgroundLoadingBanner />
-      <header className="relative z-40 flex min-h-9 shrink-0 items-center gap-3 px-2 max-md:flex-wrap max-md:gap-x-1 max-md:gap-y-0.5 max-md:py-1.5">
+      <header className="relative z-40 flex min-h-9 shrink-0 items-center gap-3 px-2 max-[50rem]:gap-x-1 max-md:flex-wrap max-md:gap-y-0.5 max-md:py-1.5">
         <TopMenuBar />
         <ActionStrip />
       </header>

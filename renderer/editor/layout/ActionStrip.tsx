@@ -30,7 +30,7 @@ export function ActionStrip() {
     }),
   )
   return (
-    <div className="flex min-w-0 items-center gap-1.5">
+    <div className="flex min-w-0 items-center gap-1.5 max-[50rem]:gap-0.5">
       <CollaborationButton />
       <span className="hidden text-sm whitespace-nowrap text-muted min-[115rem]:inline">
         Welcome, {user?.username || "Guest"}

@@ -134,7 +134,7 @@ export function TopMenuBar() {
                 slidTo.current = title
               }}
               className={classNames(
-                "kelvarin-top-menu-button h-6 rounded px-2 select-none max-md:px-1.5",
+                "kelvarin-top-menu-button h-6 rounded px-2 select-none max-[50rem]:px-1.5",
                 openMenu === title ? "bg-accent-tint text-ink" : "text-muted hover:bg-hover hover:text-ink",
               )}
             >
