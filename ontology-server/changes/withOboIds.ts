@@ -69,16 +69,23 @@ function withMergedTerms(
   const gone = new Set(
     removed.filter(isClass).flatMap(({ entity }) => (declared.has(entity) ? [] : [entity])),
   )
-  const ids = [...gone].flatMap(term =>
-    ontology
+  const others = Ontology.of(removed)
+  const ids: Axiom[] = []
+  const mergedNow: Axiom[] = []
+  for (const term of gone) {
+    const told = ontology
       .find("AnnotationAssertion", "value", { value: names.idOf(term) ?? term })
-      .filter(({ property }) => property === alternativeIdProperty),
-  )
+      .filter(({ property }) => property === alternativeIdProperty)
+    const into = told.find(axiom => !gone.has(axiom.subject) && !others.has(axiom))
+    const rest = into ? mergedTerm(term, into.subject) : []
+    // A term that goes after another one has got its id becomes part of that.
+    if (rest.some(axiom => !ontology.has(axiom))) mergedNow.push(...rest)
+    else ids.push(...told)
+  }
   const alternativeIdsIn = (axioms: readonly Axiom[]) =>
     axioms.filter(axiom => isTextFor(axiom, alternativeIdProperty))
   const newIds = alternativeIdsIn(added)
   const kept = new Set(newIds.map(textOf))
-  const others = Ontology.of(removed)
   const terms = alternativeIdsIn(removed).flatMap(axiom => {
     const term = names.iriOf(textOf(axiom))
     if (kept.has(textOf(axiom)) || gone.has(term)) return []
@@ -92,7 +99,7 @@ function withMergedTerms(
     const isKnown = ontology.kindsOf(term).length > 0 || declared.has(term)
     return isKnown || !/^[^\s:]+:\S+$/.test(id) ? [] : mergedTerm(term, axiom.subject)
   })
-  return { added: [...added, ...created], removed: [...removed, ...ids, ...terms] }
+  return { added: [...added, ...mergedNow, ...created], removed: [...removed, ...ids, ...terms] }
 }
 
 type AnnotationAssertion = AxiomOf<"AnnotationAssertion">

@@ -683,6 +683,23 @@ test("OBO: a property goes with the last term that uses it", async () => {
   expect(open.ontology.naming(`${obo}9`)).toEqual([])
 })
 
+test("OBO: two terms are merged by deleting one after the other one has got its id", async () => {
+  const [one, two] = ["1", "2"].map(number => `http://purl.obolibrary.org/obo/X_${number}`)
+  const stanza = "[Term]\nid: X:1\nname: one\n"
+  await openText(`ontology: x\n\n${stanza}\n[Term]\nid: X:2\nname: two\nis_a: X:1\n`)
+  const id = "http://www.geneontology.org/formats/oboInOwl#hasAlternativeId"
+  await edit({ type: "addAnnotation", iri: one!, property: id, value: "X:2" })
+  const before = axioms(open.ontology)
+  await edit({ type: "deleteClass", iri: two! })
+  const { ontology } = await readOntology(`ontology: x\n\n${stanza}alt_id: X:2\n`)
+  expect(open.ontology.naming(two!)).toEqual(ontology.naming(two!))
+  await step("undo")
+  expect(axioms(open.ontology)).toEqual(before)
+  await step("redo")
+  await edit({ type: "deleteClass", iri: two! })
+  expect(open.ontology.find("AnnotationAssertion", "property", id)).toEqual([])
+})
+
 test("OBO: a new term has its id and namespace as others have them, and the id goes with the IRI", async () => {
   const iri = "http://purl.obolibrary.org/obo/X_2"
   const id = "http://www.geneontology.org/formats/oboInOwl#id"

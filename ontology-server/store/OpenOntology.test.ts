@@ -208,7 +208,7 @@ test.each([
   ["has an alternative id", "", "alt_id: C:3\n"],
   ["is an individual as well", "", "", "owl-axioms: Ontology(ClassAssertion(<C:1> <C:2>))\n"],
 ])(
-  "a class of an OBO file that %s is gone after a restart, and undone to the same bytes",
+  "a class of an OBO file that %s does not come back after a restart, and is undone to the same bytes",
   async (_, ...lines) => {
     const [first, second, header = ""] = lines
     const obo = "http://purl.obolibrary.org/obo/C_"
@@ -230,7 +230,8 @@ ${second}is_a: C:1 ! cloud
     await open.commit({ added: [], removed }, note)
     await open.save()
     const again = await start()
-    expect([...again.ontology.entities("Class")]).toEqual([`${obo}1`])
+    expect(again.ontology.has({ type: "SubClassOf", subClass: `${obo}2`, superClass: `${obo}1` })).toBe(false)
+    expect([...again.ontology.entities("Class")]).toEqual([...open.ontology.entities("Class")])
     const [entry] = again.history.nextUndos(1)
     await again.step("undo", entry!, await again.contentOf(entry!), { user: desktopUser })
     await again.save()
