@@ -1,10 +1,11 @@
 import { basename } from "node:path"
 
+const notAllowed = "cannot be read or changed with the rights that you have."
 const reasons: Readonly<Record<string, string>> = {
   EISDIR: "is a folder, not a file.",
   ENOENT: "does not exist any more.",
-  EACCES: "is not open to you: ask for the rights to it.",
-  EPERM: "is not open to you: ask for the rights to it.",
+  EACCES: notAllowed,
+  EPERM: notAllowed,
   EROFS: "is on a disk that can only be read.",
   ENOSPC: "does not fit on the disk.",
   EBUSY: "is in use by another program.",

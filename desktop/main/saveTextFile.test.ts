@@ -37,3 +37,19 @@ test("the longest name can be saved, and the file that a link has lost", async (
   expect(readFileSync(join(folder, "lost.owl"), "utf8")).toBe("found")
   expect(readdirSync(folder).sort()).toEqual(["link.owl", "lost.owl", name])
 })
+
+test.runIf(process.platform === "linux")("a file that can only be read stays as it is", async () => {
+  await chmod(folder, 0o777)
+  const path = join(folder, "wine.owl")
+  await writeFile(path, "old", { mode: 0o444 })
+  const isRoot = process.getuid?.() === 0
+  // No file is closed to root.
+  if (isRoot) process.seteuid?.(65_534)
+  try {
+    await expect(saveTextFile(path, "new")).rejects.toThrow("“wine.owl” cannot be read or changed")
+  } finally {
+    if (isRoot) process.seteuid?.(0)
+  }
+  expect(readFileSync(path, "utf8")).toBe("old")
+  expect(readdirSync(folder)).toEqual(["wine.owl"])
+})

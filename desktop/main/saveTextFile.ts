@@ -11,6 +11,8 @@ export async function saveTextFile(chosenPath: string, content: string): Promise
   // A name of its own, because that of the file may be as long as names can be.
   const beside = join(dirname(path), `.${randomUUID()}.part`)
   try {
+    // The folder's rights would be enough to replace a file that its owner has made read-only.
+    if (mode !== undefined) await (await open(path, "r+")).close()
     const file = await open(beside, "wx", mode)
     try {
       // What is new gets only the rights that new files have here; some disks know none.
