@@ -23,10 +23,12 @@ export const releaseNotesList: readonly ReleaseNoteEntry[] = [
     highlights: [
       "People who work on the same ontology see each other, and each other's edits at once.",
       "Private drafts: work undisturbed, raise a pull request, have it reviewed and publish it.",
+      "Undo takes back one change and leaves all others as they are, whoever made them since.",
       "Bring another ontology in: the merge shows where both differ before anything changes.",
       "Ask AI reads your ontology and proposes edits; nothing changes without your yes.",
       "Cite literature from your Zotero library, with DOIs that are checked.",
-      "The reasoner shows what follows and explains why. DL and SPARQL queries have tabs of their own.",
+      "The reasoner shows what follows and explains why.",
+      "DL and SPARQL queries have tabs of their own.",
       "A save changes only what you have edited: your file keeps its comments, order and layout.",
       "When git or another program changes your file, the desktop application brings both versions together.",
       "The search finds names in every language and spelling.",

@@ -59,7 +59,7 @@ test("every button, menu, field and tab that the guides name is on the page", ()
   const sources = pageSources()
   const isThere = (name: string) =>
     [`"${name}"`, `>${name}<`, `"${name} (`, `\`${name} (`].some(text => sources.includes(text)) ||
-    new RegExp(`^\\s*${name.replace(/[.()]/g, "\\$&")}$`, "m").test(sources)
+    new RegExp(`^\\s*(?:<.+/> )?${name.replace(/[.()]/g, "\\$&")}$`, "m").test(sources)
   const all = [...new Set([...names].map(([, name = ""]) => name))]
   expect(all.length).toBeGreaterThan(60)
   expect(all.filter(name => !isThere(name))).toEqual([])

@@ -34,7 +34,7 @@ export const projectPitfalls = [
 
 export const projectPossibilities = [
   "Have as many projects as you like, each with its own files.",
-  "Change name and description later with [Rename] in the menu of its card, or in [Project Settings].",
+  "Change the name later with [Rename] in the menu of its card, and the description in [Project Settings].",
   "Remove a project with [Delete Project]. Its files go with it.",
 ] as const
 
@@ -53,12 +53,12 @@ export const firstOntology = [
   ["Say what there is", "Under [Classes] press [Add the first class] and type Borrower."],
   [
     "Say how things relate",
-    "Under [Object properties] add borrows, and under its [Domains (Intersection)] Borrower: whoever borrows something is one.",
+    "Under [Object properties] add borrows, choose it, and under [Domains (Intersection)] add Borrower: whoever borrows something is one.",
   ],
   ["Name single things", "Under [Individuals] add Ann and Emma, her book."],
   [
     "State a fact",
-    "Choose Ann, press the plus sign behind [Object property assertions], and choose borrows and Emma.",
+    "Choose Ann, press the plus sign behind [Object property assertions], choose borrows and type Emma.",
   ],
   [
     "See what follows",
@@ -70,7 +70,7 @@ export const firstOntology = [
 const saving = {
   desktop: {
     ownFolder:
-      "A save offers to update that file, too, and [File] and there [Export As…] to write another one.",
+      "A save offers to update that file, too, and you are asked when another program has changed it.",
     pitfalls: [["Leaving without saving", "❌ An edit reaches the file when you save."]],
     box: {
       kind: "warning",
@@ -106,7 +106,10 @@ export const createFile = (edition: keyof typeof saving): GuideSection => ({
           icon: Library,
           title: "From the project library",
           items: [
-            ["Start afresh", "Open the project and press [New File]. It opens in the editor."],
+            [
+              "Start afresh",
+              "Open the project, press [New File] and give it a name. It opens in the editor.",
+            ],
             ["Bring a file along", "Press [Upload File], or drop the file on the page."],
           ],
         },
@@ -157,6 +160,7 @@ export const createFile = (edition: keyof typeof saving): GuideSection => ({
         "A project holds as many files as you like.",
         "Files may be .owl, .rdf, .ttl, .n3, .nt, .jsonld, .omn, .ofn, .owlxml, .owx, .xml or .obo, or a .zip with one of them.",
         "Files lie side by side: there are no folders, so every name is there once.",
+        "Bring another ontology into the open one with [File] and there [Merge Ontologies].",
       ],
       box: {
         kind: "recommendation",
@@ -316,8 +320,8 @@ export function codeView(library: string): GuideSection {
                 `[Citation (Tessaly)] lists what is in ${library}. Choose a reference there.`,
               ],
               ["By hand", "[Manual Citation] takes title, authors, year and DOI."],
-              ["Insert", "Press the line after which it should stand."],
-              ["Remove", "Press [Remove Citation], then one of the marked lines."],
+              ["Insert", "Press the line after which it should stand, then [Save]."],
+              ["Remove", "Press [Remove Citation], then one of the marked lines. That is saved at once."],
               ["Open the work", "A DOI in the text is a link."],
             ],
           },
@@ -344,6 +348,7 @@ export function codeView(library: string): GuideSection {
             "Half a statement",
             "❌ A text that cannot be read is not saved; what you typed stays where it is.",
           ],
+          ["Comments in another format", "⚠️ Only the file's own format keeps them."],
         ],
       },
       {
@@ -353,7 +358,7 @@ export function codeView(library: string): GuideSection {
           "Read files of any size: a very large text is shown in pages.",
           "Compare formats: press another one to see how it says the same.",
           "See at a glance which lines are references: they are marked.",
-          "Press a line's number to go there.",
+          "Ask a language model about the ontology with [Ask AI]. It can propose edits, and you decide.",
         ],
         box: {
           kind: "recommendation",

@@ -139,7 +139,10 @@ const acceptInvitation: GuideSection = {
         ["Find the mail", "It comes from the server that your team uses."],
         ["Check who sent it", "The page behind its link names who invites you."],
         ["Open the link", "In your browser, or in the editor that you work in."],
-        ["Sign in", "Press [Login & Accept], or [Sign Up & Accept] if you have no account."],
+        [
+          "Sign in",
+          "Press [Login & Accept], or [Sign Up & Accept] if you have no account: a second mail then confirms your address.",
+        ],
         ["Use the invited address", "The invitation holds for that one alone."],
         ["Look through it", "You see the workspace, your role and who invites you."],
         ["Accept", "Press [Accept Invitation]. You arrive in the workspace."],
@@ -187,10 +190,7 @@ const project: GuideSection = {
       items: [
         ["The right workspace", "Its name stands at the top. Change it with [Switch Workspace]."],
         ...projectPractice,
-        [
-          "Share it",
-          "Under [Share with] choose [Only me], everybody in the workspace, or [Specific Members].",
-        ],
+        ["Share it", "Under [Share with] choose [Only me], [All Workspace Members] or [Specific Members]."],
         ["Roles", "Each of the chosen members becomes a [Viewer], [Draft Editor] or [Editor]."],
         ["Later", "Members and roles can be changed in [Project Settings]."],
       ],
@@ -309,7 +309,14 @@ const collaboration: GuideSection = {
         {
           icon: Pencil,
           title: "Editing together",
-          items: [["At once", "Whatever anybody changes, in a form or a tree, reaches all others at once."]],
+          items: [
+            ["At once", "Whatever anybody changes, in a form or a tree, reaches all others at once."],
+            [
+              "In a draft",
+              "The switch beside [Public (Live)] turns to a copy that only you see. There [PRs] and [Raise Pull Request] hand your changes in for a review.",
+            ],
+            ["Reviews", "[PRs] also lists what others have handed in."],
+          ],
         },
         {
           icon: History,
@@ -317,6 +324,7 @@ const collaboration: GuideSection = {
           items: [
             ["The feed", "[Activity & Review] lists additions, removals and edits, each in its colour."],
             ["In detail", "Press an entry to see the old and the new value, by whom and when."],
+            ["Take it back", "[Rollback] below that takes back this one change."],
             ["Up to date", "The list renews itself. [Refresh] does it at once."],
           ],
         },
@@ -332,7 +340,7 @@ const collaboration: GuideSection = {
       title: "What to avoid",
       items: [
         ["Not looking who is there", "❌ Two people who tidy up the same branch undo each other's work."],
-        ["Editing while offline", "❌ The others do not see your edits, nor you theirs."],
+        ["Not seeing [Offline]", "⚠️ While it stands at the top, what others do shows later."],
       ],
     },
     {
