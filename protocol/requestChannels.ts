@@ -21,8 +21,8 @@ export interface RequestChannels {
   "file:clearActivePath": () => void
   /** What another program has made of a file that a project has; null when it is as it was. */
   "file:readChanged": (path: string) => ChangedFile | null
-  /** Whether the file is there and has another content than the one with this sign. */
-  "file:isUnlike": (file: { path: string; sign: string }) => boolean
+  /** Whether the file has another content than the one with this sign; null when it is not there any more. */
+  "file:isUnlike": (file: { path: string; sign: string }) => boolean | null
   /** A project has what the file says, or the user does without that. `sign` is that of an earlier content. */
   "file:noteKnown": (file: { path: string; sign?: string }) => void
   /** Writes a project's version into the file that it came from; false when the user would rather not. */

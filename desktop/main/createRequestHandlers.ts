@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { basename, dirname, extname, join } from "node:path"
 import {
@@ -125,7 +126,9 @@ export function createRequestHandlers(parts: HandlerParts): RequestHandlers {
     "file:readChanged": path => (isUploadPath(path) ? knownFiles.readChanged(path) : null),
     "file:noteKnown": ({ path, sign }) => knownFiles.noteKnown(path, sign),
     async "file:isUnlike"({ path, sign }) {
-      const content = isOntologyFilePath(path) ? await readFile(path).catch(() => undefined) : undefined
+      if (!isOntologyFilePath(path)) return false
+      if (!existsSync(path)) return null
+      const content = await readFile(path).catch(() => undefined)
       return content !== undefined && signOf(content) !== sign
     },
     async "file:writeBack"({ path, content }) {

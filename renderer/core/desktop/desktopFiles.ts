@@ -48,13 +48,19 @@ export async function linkDesktopFile(
 }
 
 /**
- * The project's file was written there in its own format. One that did not come from this computer has its place there from now on,
- * so that what other programs make of it is noticed.
+ * The project's file was written there in its own format. One that did not come from this computer, or is gone from its place, has
+ * its place there from now on, so that what other programs make of it is noticed.
  */
-export function linkWrittenFile(filePath: string, projectId: string, fileId: string | undefined): void {
+export async function linkWrittenFile(
+  filePath: string,
+  projectId: string,
+  fileId: string | undefined,
+): Promise<void> {
   const known = desktopFileOf(fileId)
-  if (!fileId || (known && !sameDesktopPath(known.filePath, filePath))) return
-  link({ ...known, filePath, projectId, fileId })
+  const isElsewhere = known !== undefined && !sameDesktopPath(known.filePath, filePath)
+  // The sign doesn't matter.
+  if (isElsewhere && (await window.desktopBridge?.isFileUnlike?.(known.filePath, "")) !== null) return
+  if (fileId) link({ ...known, filePath, projectId, fileId })
 }
 
 /** One path belongs to one file of a project. */

@@ -42,6 +42,8 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
   ofScreen: { isSaving: false },
   operations: (set, get) => {
     const notice = new OutcomeNotice()
+    /** The file of this computer that was found missing: its user hears of that once. */
+    let missing: string | undefined
 
     async function saveFile(projectId: string): Promise<void> {
       const answer = await apiClient.request("POST /api/desktop/save/{id}", { params: { id: projectId } })
@@ -61,7 +63,8 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       const isUpdatable = isOntologyFilePath(filePath)
       // The save itself has worked, whatever becomes of this question.
       const isBehind = isUpdatable ? await isFileBehind(projectId, filePath).catch(() => isSaved) : isSaved
-      if (!filePath || !isBehind) {
+      const isMissing = isBehind === null
+      if (!filePath || isBehind === false || (isMissing && missing === filePath)) {
         const message = isSaved
           ? `Your changes were saved.${changes}`
           : "Nothing to save — already up to date."
@@ -71,14 +74,18 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
       const message = isSaved
         ? `Your changes were saved in the project.${changes}`
         : "Everything is saved in the project."
+      missing = isMissing ? filePath : undefined
       notice.show({
         type: "success",
         title: "Saved",
-        message: `${message} ${name} on your computer is not up to date.`,
+        message: isMissing
+          ? `${message} ${name} is not in its place on your computer any more: “Export As…” in the File menu gives it another.`
+          : `${message} ${name} on your computer is not up to date.`,
         duration: offerShown,
-        actions: isUpdatable
-          ? [{ label: `Update ${name}`, run: () => void get().updateFileOnDisk(projectId) }]
-          : [],
+        actions:
+          isUpdatable && !isMissing
+            ? [{ label: `Update ${name}`, run: () => void get().updateFileOnDisk(projectId) }]
+            : [],
       })
     }
 
@@ -151,10 +158,11 @@ export const savingGroup: ScreenGroup<SavingGroup> = {
   },
 }
 
-/** Whether the file on this computer lacks something that is saved in the project. */
-async function isFileBehind(projectId: string, filePath: string): Promise<boolean> {
+/** Whether the file on this computer lacks something that is saved in the project; null when it is not there. */
+async function isFileBehind(projectId: string, filePath: string): Promise<boolean | null> {
   const { sign } = await apiClient.request("GET /api/desktop/file-sign/{id}", { params: { id: projectId } })
-  return (await window.desktopBridge?.isFileUnlike?.(filePath, sign)) === true
+  const { isFileUnlike = async () => false } = window.desktopBridge ?? {}
+  return isFileUnlike(filePath, sign)
 }
 
 /** What the server says about changes of others that stand in the way; null for any other failure. */

@@ -88,7 +88,7 @@ export const exportGroup: ScreenGroup<ExportGroup> = {
         try {
           const filePath = await run(copy, format, filename)
           if (filePath && filename === known)
-            linkWrittenFile(filePath, projectOfFile(projectId) ?? "", fileIdIn(projectId))
+            await linkWrittenFile(filePath, projectOfFile(projectId) ?? "", fileIdIn(projectId))
         } catch (error) {
           console.error("Export failed:", error)
           const reason = error instanceof Error ? error.message : ""

@@ -155,7 +155,7 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
             decoder.decode(await answer.arrayBuffer()),
           )
           if (!isWritten) return false
-          linkWrittenFile(filePath, projectId, fileId)
+          await linkWrittenFile(filePath, projectId, fileId)
           notificationService.success("File Updated", `${name} on your computer is up to date.`)
           return true
         } catch (error) {

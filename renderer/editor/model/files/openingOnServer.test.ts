@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import { signOf } from "../../../../desktop/main/signOf.ts"
 import { apiClient } from "../../../core/apiClient.ts"
-import { linkDesktopFile } from "../../../core/desktop/desktopFiles.ts"
+import { linkDesktopFile, linkWrittenFile } from "../../../core/desktop/desktopFiles.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { sharedCopy } from "../../../core/ontologyCopy.ts"
 import { editorCommands } from "../commands.ts"
@@ -116,7 +116,10 @@ test("each save offers to update an older file on this computer, and means that 
   const parentProjectId = await createProject("Food")
   const disk = new Map<string, string>()
   Object.assign(window.desktopBridge ?? {}, {
-    isFileUnlike: async (path: string, sign: string) => signOf(Buffer.from(disk.get(path) ?? "")) !== sign,
+    isFileUnlike: async (path: string, sign: string) => {
+      const content = disk.get(path)
+      return content === undefined ? null : signOf(Buffer.from(content)) !== sign
+    },
     writeBack: async (path: string, content: string) => Boolean(disk.set(path, content)),
   })
   const ids: string[] = []
@@ -171,4 +174,12 @@ test("each save offers to update an older file on this computer, and means that 
   await store.getState().handleLoadProjectFile(pizza, "pizza.ofn")
   await expect.poll(() => store.getState().activeFileName).toBe("pizza.ofn")
   expect((await save()).offer).toBeUndefined()
+
+  // Somebody has moved the file: that is said once, and then it is known by its next place.
+  disk.delete("/home/ann/pizza.ofn")
+  expect((await save()).message).toContain("pizza.ofn is not in its place on your computer any more")
+  expect((await save()).message).toBe("Nothing to save — already up to date.")
+  disk.set("/home/ann/food/pizza.ofn", "")
+  await linkWrittenFile("/home/ann/food/pizza.ofn", parentProjectId, pizza)
+  expect((await save()).offer?.label).toBe("Update pizza.ofn")
 })
