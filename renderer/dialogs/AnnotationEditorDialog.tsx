@@ -7,7 +7,7 @@ import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { useSubmission } from "../editing/useSubmission.ts"
 import { rdfsLabel } from "../ontology/annotationMap.ts"
 import { takesLanguage } from "../ontology/datatypes.ts"
-import { flattenSearchGroups, searchWhenReady } from "../ontology/ontologySearch.ts"
+import { flattenSearchGroups, searchEntityTypes, searchWhenReady } from "../ontology/ontologySearch.ts"
 import { Button } from "../ui/Button.tsx"
 import { ChoiceList } from "../ui/ChoiceList.tsx"
 import { CancelButton, DialogFrame } from "../ui/DialogFrame.tsx"
@@ -303,7 +303,7 @@ function useFoundEntities(copy: OntologyCopy | undefined, query: string): readon
       const { userId } = resolveUserIdentity()
       const options = {
         query,
-        types: entityTypes,
+        types: searchEntityTypes,
         scope: "closure",
         userId,
       } as const
@@ -318,5 +318,3 @@ function useFoundEntities(copy: OntologyCopy | undefined, query: string): readon
   }, [copy, query])
   return found
 }
-
-const entityTypes = ["CLASS", "OBJECT_PROPERTY", "DATA_PROPERTY", "INDIVIDUAL"] as const

@@ -201,10 +201,15 @@ test("a value has a language or a datatype other than text, whichever was said l
   expect(onAdd.mock.lastCall?.slice(1, 4)).toEqual(["42", "xsd:string", "de"])
 })
 
-test("an annotation can point to a class that no tree has loaded", async () => {
+test.each([
+  ["class that no tree has loaded", "CLASS"],
+  ["subset, which is an annotation property", "ANNOTATION_PROPERTY"],
+])("an annotation can point to a %s", async (_, type) => {
   answerRequests({
-    "GET /api/ontology/search/p1": () => ({
-      groups: { CLASS: [{ id: "http://x.org/p#Pie", label: "Pie" }] },
+    "GET /api/ontology/search/p1": ({ params }) => ({
+      groups: String(params.types).split(",").includes(type)
+        ? { [type]: [{ id: "http://x.org/p#Pie", label: "Pie" }] }
+        : {},
     }),
   })
   const onAdd = vi.fn()
