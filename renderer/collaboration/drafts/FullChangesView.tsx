@@ -28,11 +28,14 @@ export function FullChangesView({
   resolutions,
   onResolve,
   notice,
+  author,
 }: {
   readonly diff: DraftDiff
   readonly resolutions: ConflictChoices
   readonly onResolve: (key: string, choice: ConflictChoice | undefined) => void
   readonly notice?: string | undefined
+  /** Whose draft it is; none for the user's own. */
+  readonly author?: string | undefined
 }) {
   const { changes, header, otherAxioms } = diff
   const rows = useOpenRows()
@@ -73,6 +76,7 @@ export function FullChangesView({
             <Row key={change.entityIri} isConflict={change.conflict}>
               <EntityLine
                 change={change}
+                heading={author ? `${author}'s draft` : "Your draft"}
                 isOpen={rows.isOpen(change.entityIri)}
                 onToggle={() => rows.toggle(change.entityIri)}
               />
@@ -172,10 +176,13 @@ function KindGroup({
 
 function EntityLine({
   change: { entityIri, entityLabel, change, conflict, yourAxioms, publicAxioms },
+  heading,
   isOpen,
   onToggle,
 }: {
   readonly change: EntityChange
+  /** Stands above what the draft says. */
+  readonly heading: string
   readonly isOpen: boolean
   readonly onToggle: () => void
 }) {
@@ -194,7 +201,7 @@ function EntityLine({
           <ComparedSides
             nothing={change === "added" ? "(none)" : "Deleted on this side"}
             sides={[
-              { heading: "Your draft", lines: yourAxioms },
+              { heading, lines: yourAxioms },
               { heading: "Public", lines: publicAxioms },
             ]}
           />

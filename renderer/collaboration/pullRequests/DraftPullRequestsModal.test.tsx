@@ -77,6 +77,8 @@ test("a refused approval shows what to choose, keeps the note, and goes on with 
     "1 conflict",
   )
   conflicts = undefined
+  await press(/^Cat(?!s)/)
+  screen.getByText("dora's draft")
   await press("Take Public's")
   await press("Approve & Merge")
   await waitFor(() => expect(onPRApproved).toHaveBeenCalledOnce())

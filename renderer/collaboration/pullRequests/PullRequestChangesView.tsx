@@ -21,6 +21,7 @@ export function PullRequestChangesView({
   resolutions,
   onResolve,
   notice,
+  isAuthor,
   onRetry,
 }: {
   readonly request: DraftPullRequest
@@ -31,6 +32,7 @@ export function PullRequestChangesView({
   readonly onResolve: (key: string, choice: ConflictChoice | undefined) => void
   /** Stands above the full changes. */
   readonly notice: string
+  readonly isAuthor: boolean
   readonly onRetry: () => void
 }) {
   const conflicts = diff ? conflictKeysOf(diff).length : 0
@@ -64,6 +66,7 @@ export function PullRequestChangesView({
           resolutions={resolutions}
           onResolve={onResolve}
           notice={notice || undefined}
+          author={isAuthor ? undefined : request.authorUsername}
         />
       ) : notes ? (
         <ChangeNotes notes={notes} preview={preview} author={request.authorUsername} />

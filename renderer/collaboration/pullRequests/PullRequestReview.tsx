@@ -80,6 +80,7 @@ export function PullRequestReview({
           setResolutions(choice ? { ...others, [key]: choice } : others)
         }}
         notice={notice}
+        isAuthor={request.authorId === userId}
         onRetry={() => void loadPullRequestDetails()}
       />
       {isReviewed ? (
