@@ -62,7 +62,9 @@ export function SearchResults({
                   search.choose(start + index)
                 }}
               >
-                <span className="w-20 shrink-0 text-muted tabular-nums">Line {linesBefore + line + 1}</span>
+                <span className="w-24 shrink-0 whitespace-nowrap text-muted tabular-nums">
+                  Line {linesBefore + line + 1}
+                </span>
                 <span className="truncate font-mono text-sm">
                   {text.length > longestRow ? `${text.slice(0, longestRow)}...` : text}
                 </span>

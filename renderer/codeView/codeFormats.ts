@@ -72,7 +72,7 @@ function plain(name: string): string {
 }
 
 /** The others must be read as a whole to be saved, so they stay small whatever the file's size. */
-export const LARGE_TEXT_FORMATS: readonly CodeFormat[] = ["turtle", "rdfxml", "ntriples", "jsonld"]
+export const LARGE_TEXT_FORMATS: readonly CodeFormat[] = ["turtle", "rdfxml", "ntriples", "jsonld", "obo"]
 
 const mebibyte = 1_048_576
 
