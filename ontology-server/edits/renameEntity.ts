@@ -11,7 +11,7 @@ import type { OpenOntology } from "../store/OpenOntology.ts"
 import { relabel } from "./annotating.ts"
 import { commitLarge, isUsedOften } from "./commitLarge.ts"
 import { headerTypes } from "./deleting.ts"
-import { refuseUnfitIri } from "./naming.ts"
+import { isFullIri, refuseUnfitIri } from "./naming.ts"
 
 /**
  * Puts a new IRI in place of an entity's old one, wherever the ontology names it, and gives it a new label with the same
@@ -64,6 +64,9 @@ export function* renaming(open: NamedOntology, { oldIri, iri, newLabel }: Renami
 /** Refuses a rename that would merge two entities, or leave something behind. */
 export function checkRename(open: NamedOntology, oldIri: Iri, iri: Iri): void {
   refuseUnfitIri(iri, oldIri)
+  // Such a name would become an IRI that nobody means.
+  if (!isFullIri(iri) && iri.split(":")[0] !== oldIri.split(":")[0])
+    throw new Refusal("invalid", `“${iri}” is a name with a prefix. Write the whole IRI.`)
   if (isStandardIri(oldIri) || isStandardIri(iri))
     throw new Refusal("invalid", "Entities of the standard vocabulary cannot be renamed.")
   const importing = open.imports.find(({ ontology }) => ontology.kindsOf(oldIri).length > 0)

@@ -30,6 +30,7 @@ test("a renamed entity has its new IRI everywhere, but not in texts", async () =
   })
   expect((await rename(x("Dog"), x("Feline"))).body.error).toBe("An entity with this IRI already exists.")
   expect((await rename(x("Cat"), x("Any"))).status).toBe(404)
+  expect((await rename(x("Dog"), "pets:Hound")).body.error).toMatch("is a name with a prefix")
   expect((await rename(x("Dog"), "no iri")).status).toBe(400)
 })
 

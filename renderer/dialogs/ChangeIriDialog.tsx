@@ -2,6 +2,7 @@ import { useState } from "react"
 import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { useSubmission } from "../editing/useSubmission.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
+import { typedName } from "../ontology/newEntityName.ts"
 import { Button } from "../ui/Button.tsx"
 import { DialogFrame } from "../ui/DialogFrame.tsx"
 import { Field } from "../ui/Field.tsx"
@@ -36,7 +37,7 @@ function OpenDialog({
   const [isMissing, setMissing] = useState(false)
   const { isRunning, failure, submit, forgetFailure, lateAnswer } = useSubmission(onClose)
 
-  const newIri = typedIri === currentIri ? currentIri : typedIri.normalize("NFC").trim()
+  const newIri = typedIri === currentIri ? currentIri : typedName(typedIri)
   const answer = useNewIri({ copy, kind }, newIri === currentIri ? "" : newIri)
 
   const save = () => {

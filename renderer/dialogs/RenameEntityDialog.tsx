@@ -4,7 +4,7 @@ import type { OntologyCopy } from "../core/ontologyCopy.ts"
 import { useSubmission } from "../editing/useSubmission.ts"
 import type { EntityKind } from "../ontology/entityItem.ts"
 import { entityKindLooks } from "../ontology/entityKinds.ts"
-import { splitIri } from "../ontology/newEntityName.ts"
+import { splitIri, typedName } from "../ontology/newEntityName.ts"
 import { Badge } from "../ui/Badge.tsx"
 import { Button } from "../ui/Button.tsx"
 import { classNames } from "../ui/classNames.ts"
@@ -32,10 +32,10 @@ export const RenameEntityDialog = whileOpen(OpenDialog)
 function OpenDialog({ onClose, currentIRI, currentLabel, copy, kind, onSave }: RenameEntityDialogProps) {
   const current = splitIri(currentIRI)
   const [label, setLabel] = useState(currentLabel)
-  const [typedName, setTypedName] = useState(current.localName)
+  const [typed, setTyped] = useState(current.localName)
   const { isRunning, failure, submit, lateAnswer } = useSubmission(onClose)
 
-  const localName = typedName === current.localName ? typedName : typedName.normalize("NFC").trim()
+  const localName = typed === current.localName ? typed : typedName(typed)
   const newIri = localName === current.localName ? currentIRI : current.namespace + localName
   const isIriChanged = newIri !== currentIRI
   // Names that were given elsewhere may hold other characters; they can stay.
@@ -98,8 +98,8 @@ function OpenDialog({ onClose, currentIRI, currentLabel, copy, kind, onSave }: R
             {...field}
             mono
             placeholder="localName"
-            value={typedName}
-            onChange={event => setTypedName(event.target.value)}
+            value={typed}
+            onChange={event => setTyped(event.target.value)}
           />
         )}
       </Field>

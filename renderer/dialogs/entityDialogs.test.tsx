@@ -87,7 +87,7 @@ test("a label changes although the IRI holds what a new one could not", async ()
 
 test("an IRI is changed by its owner, who may refuse it", async () => {
   const onClose = vi.fn()
-  const onSave = vi.fn(async () => {
+  const onSave = vi.fn(async (_iri: string) => {
     throw new Error("This IRI is taken.")
   })
   render(<ChangeIriDialog isOpen kind="Classes" currentIri={pizza} onSave={onSave} onClose={onClose} />)
@@ -98,10 +98,12 @@ test("an IRI is changed by its owner, who may refuse it", async () => {
   await userEvent.clear(field)
   await confirm()
   screen.getByText("IRI is required")
-  await userEvent.type(field, "http://x.org/p#Pie")
+  // Text from a web page brings along what nobody sees.
+  await userEvent.type(field, "http://x.org/p#\u200bPie")
   await confirm()
   await screen.findByText("This IRI is taken.")
-  expect([field.value, onClose.mock.calls.length]).toEqual(["http://x.org/p#Pie", 1])
+  expect(onSave).toHaveBeenCalledWith("http://x.org/p#Pie")
+  expect([field.value, onClose.mock.calls.length]).toEqual(["http://x.org/p#\u200bPie", 1])
 })
 
 test("where IRIs are typed, a new entity is asked for its label", async () => {

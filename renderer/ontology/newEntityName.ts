@@ -48,7 +48,7 @@ export function isAbsoluteIri(text: string): boolean {
 }
 
 /** Pasted text brings blanks that do not break, and signs that nobody sees and nobody would type to find the name again. */
-function typedName(text: string): string {
+export function typedName(text: string): string {
   return text
     .normalize("NFC")
     .replace(/[\u00ad\u200b\u2060\ufeff]/g, "")
