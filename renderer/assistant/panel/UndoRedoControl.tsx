@@ -23,9 +23,20 @@ export function UndoRedoControl({
   const chat = useOntologyChat()
   const isUndo = (preview?.direction ?? (undone ? "REDO" : "UNDO")) === "UNDO"
   const verb = isUndo ? "Undo" : "Redo"
-  const icon = isUndo ? <Undo2 /> : <Redo2 />
-  const isLocked = busy || disabledReason !== null
   const changes = preview?.count === 1 ? "1 change" : `${preview?.count} changes`
+  const button = (text: string, run: typeof requestPreview) => (
+    <Tooltip text={disabledReason}>
+      <Button
+        size="small"
+        icon={isUndo ? <Undo2 /> : <Redo2 />}
+        busy={busy}
+        aria-disabled={busy || disabledReason !== null}
+        onClick={() => void run(chat, entryId, groupId)}
+      >
+        {text}
+      </Button>
+    </Tooltip>
+  )
   return (
     <div tabIndex={-1} ref={keepFocusInside} className="flex flex-col gap-1">
       {preview ? (
@@ -35,32 +46,12 @@ export function UndoRedoControl({
           <Button size="small" disabled={busy} onClick={() => cancelUndo(chat, entryId, groupId)}>
             Cancel
           </Button>
-          <Tooltip text={disabledReason}>
-            <Button
-              size="small"
-              icon={icon}
-              busy={busy}
-              aria-disabled={isLocked}
-              onClick={() => void confirmUndo(chat, entryId, groupId)}
-            >
-              {`${verb} ${changes}`}
-            </Button>
-          </Tooltip>
+          {button(`${verb} ${changes}`, confirmUndo)}
         </fieldset>
       ) : (
         <div className="flex items-center gap-2">
           {undone && <Badge>Undone</Badge>}
-          <Tooltip text={disabledReason}>
-            <Button
-              size="small"
-              icon={icon}
-              busy={busy}
-              aria-disabled={isLocked}
-              onClick={() => void requestPreview(chat, entryId, groupId)}
-            >
-              {verb}
-            </Button>
-          </Tooltip>
+          {button(verb, requestPreview)}
         </div>
       )}
       {error && (
