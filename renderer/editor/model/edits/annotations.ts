@@ -43,7 +43,13 @@ interface AnnotationGroup {
     deleteEntityAnnotation(property: string, value: string, literal?: AnnotationLiteral): void
     /** Opens the dialog for a comment, with the one that is there. */
     openQuickNoteDialog(entity: EntityItem): Promise<void>
-    addQuickNote(property: string, value: string): Promise<void>
+    addQuickNote(
+      property: string,
+      value: string,
+      datatype: string,
+      language: string,
+      isText?: boolean,
+    ): Promise<void>
   }
 }
 
@@ -108,11 +114,7 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
         const target = get().dialogs.editAnnotation
         if (!target) return
         const { entity, literal: removed } = target
-        const keepsTags =
-          datatype === shortDatatypeName(removed.datatype) &&
-          language.trim() === (removed.language ?? "") &&
-          (isText ?? isTextLiteral(removed)) === isTextLiteral(removed)
-        const added = { ...(keepsTags ? removed : tags(datatype, language, isText)), property, value }
+        const added = { ...tagsAfter(removed, datatype, language, isText), property, value }
         await replaceAnnotation(target, removed, latest =>
           change(entity, { removed: latest, added }, "Failed to update annotation."),
         )
@@ -143,12 +145,12 @@ export const annotationGroup: ScreenGroup<AnnotationGroup> = {
         if (request.isCurrent()) get().openDialog("quickNote", { ...entity, ...annotations })
       },
 
-      async addQuickNote(property, value) {
+      async addQuickNote(property, value, datatype, language, isText) {
         const { dialogs, entitiesTab: kind } = get()
         const target = dialogs.quickNote
         if (!target) return
         const note = property === rdfsComment ? firstComment(target) : undefined
-        const added = { ...note, property, value }
+        const added = { ...tagsAfter(note, datatype, language, isText), property, value }
         await replaceAnnotation(target, note, latest =>
           change({ id: target.id, kind }, { removed: latest, added }, "Could not save note."),
         )
@@ -188,6 +190,21 @@ export function firstComment(entity: EntityItem): AnnotationLiteral | undefined 
 /** A datatype as the annotation dialog offers it. */
 export function shortDatatypeName(datatype = "xsd:string"): string {
   return datatype.replace("http://www.w3.org/2001/XMLSchema#", "xsd:")
+}
+
+/** What a dialog that was opened for an annotation has made of its tags. */
+function tagsAfter(
+  former: AnnotationLiteral | undefined,
+  datatype: string,
+  language: string,
+  isText?: boolean,
+): Partial<AnnotationLiteral> {
+  const isSame =
+    former &&
+    datatype === shortDatatypeName(former.datatype) &&
+    language.trim() === (former.language ?? "") &&
+    (isText ?? isTextLiteral(former)) === isTextLiteral(former)
+  return isSame ? former : tags(datatype, language, isText)
 }
 
 /** A language tag wins over the datatype; plain text needs neither. */

@@ -326,6 +326,12 @@ test("annotations keep their language, and edits go to the entity that the dialo
   await model().handleAnnotationDialogEdit(comment.property, "Pizza", "xsd:string", "en")
   expect((await details("Pizza")).annotations).toMatchObject({ [rdfsLabel]: "Pitsa" })
   expect(await literals()).toHaveLength(4)
+
+  for (const language of ["de", "gsw"]) {
+    await model().openQuickNoteDialog({ id: iri("Soup"), label: "Soup" })
+    await model().addQuickNote(comment.property, "Suppe", "xsd:string", language)
+    expect((await details("Soup")).annotationLiterals).toMatchObject([{ value: "Suppe", language }])
+  }
 })
 
 test("what others have made of an annotation meanwhile is replaced by the second try", async () => {
