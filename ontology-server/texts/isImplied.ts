@@ -29,6 +29,17 @@ export function isBuiltIn(axiom: Axiom, format: OntologyFormat): boolean {
   )
 }
 
+/** Whether one of two texts or ontologies, which says all of `said`, need not say this as well. */
+export function isLeftOut(axiom: Axiom, format: OntologyFormat, said: Ontology): boolean {
+  if (!isBuiltIn(axiom, format)) return false
+  // What nothing uses is only there by its stanza.
+  return (
+    axiom.type !== "Declaration" ||
+    oboLabels.has(axiom.entity) ||
+    said.countUses(axiom.entity, axiom.kind) > 0
+  )
+}
+
 /**
  * What an OBO file says of a term by its stanza, and not without one: the term has it after it was declared for a while. So the
  * text may leave it out.
@@ -47,7 +58,7 @@ export function saidByStanzas(ontology: Ontology): (axiom: Axiom) => boolean {
 
 /** Whether a text may say this though the ontology does not: its readers add it by themselves. */
 export function isImplied(axiom: Axiom, format: OntologyFormat, ontology: Ontology): boolean {
-  if (isBuiltIn(axiom, format)) return true
+  if (isLeftOut(axiom, format, ontology)) return true
   if (axiom.type === "Prefix") return isNeeded(axiom, format, ontology)
   if (axiom.type === "Declaration") return ontology.countUses(axiom.entity, axiom.kind) > 0
   return format === "obo" && isByStanza(axiom)

@@ -1482,6 +1482,15 @@ test("OBO: a class keeps its one link to another whose label has changed, too", 
   expect(patched(text, "obo", change)).toBe(text.replace(/name: .*/g, "name: new"))
 })
 
+test("OBO: a property without a statement comes and goes while another name changes", () => {
+  const term = (id: string) => `ontology: x\n\n[Term]\nid: X:${id}\n`
+  const texts = [`${term("1")}\n[Typedef]\nid: X:8\nis_metadata_tag: true\n`, term("2")] as const
+  for (const [before, after] of [texts, texts.toReversed()])
+    expect(
+      patched(before!, "obo", ontology => differenceOf(ontology, parseWithComments(after!, "obo").ontology)),
+    ).toBe(after)
+})
+
 test("OBO: several names change in one line of axioms", () => {
   const axioms = ["Pizza", "eats", "Pizza"].map(name => `SubDataPropertyOf(<${x(name)}> <${x("has")}>)`)
   const text = `ontology: http://x.org/\nowl-axioms: Ontology(${axioms.join(" ")})\n\n[Term]\nid: X:1\n`

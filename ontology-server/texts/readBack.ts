@@ -8,7 +8,7 @@ import { parseOntology } from "../owl/parseOntology.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { withoutEarlyReadings } from "./earlyReading.ts"
-import { isBuiltIn, isImplied, otherReading, saidByStanzas } from "./isImplied.ts"
+import { isImplied, isLeftOut, otherReading, saidByStanzas } from "./isImplied.ts"
 import { headerOf } from "./rdfStatements.ts"
 import { commentsIn } from "./readWithComments.ts"
 import type { TextDifference } from "./TextBlock.ts"
@@ -66,7 +66,8 @@ export function differenceFrom(said: Ontology, format: OntologyFormat, ontology:
   const difference = {
     added: added.filter(axiom => !isImplied(axiom, format, ontology) && !isReadBy(ontology, axiom)),
     removed: removed.filter(
-      axiom => !isBuiltIn(axiom, format) && !isReadBy(said, axiom) && !isAlsoNoted(axiom) && !isIdle(axiom),
+      axiom =>
+        !isLeftOut(axiom, format, said) && !isReadBy(said, axiom) && !isAlsoNoted(axiom) && !isIdle(axiom),
     ),
   }
   return axiomFormats.includes(format) ? difference : withoutEarlyReadings(difference, ontology)
