@@ -111,7 +111,8 @@ test("only a web address names an ontology; every edit can be saved and undone",
   const { model } = await openHeader()
   await expect(model().saveOntologyIris("urn:food", "")).rejects.toThrow("absolute http(s) URL")
   expect(model().hasUnsavedChanges).toBe(false)
-  await model().saveOntologyIris("http://x.org/food/2", " ")
+  // Pasted text holds signs that nobody sees, and all new entities would have them.
+  await model().saveOntologyIris("http://x.org/food/\u200b2", " ")
   expect(model().metadata).toMatchObject({ ontologyIRI: "http://x.org/food/2" })
   expect(model().hasUnsavedChanges).toBe(true)
   await model().deleteOntologyPrefix(":")

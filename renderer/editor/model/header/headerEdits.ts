@@ -5,6 +5,7 @@ import { apiClient } from "../../../core/apiClient.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { stateGeneralAxiom } from "../../../editing/generalAxioms.ts"
 import { literalTags } from "../../../editing/headerLists.ts"
+import { typedName } from "../../../ontology/newEntityName.ts"
 import { replaceAnnotation } from "../edits/replaceAnnotation.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import type { GeneralClassAxiom } from "../types.ts"
@@ -93,8 +94,7 @@ export const headerEditGroup: ScreenGroup<HeaderEditGroup> = {
       ),
 
     async saveOntologyIris(typedIri, typedVersion) {
-      const ontologyIri = typedIri.trim()
-      const versionIri = typedVersion.trim()
+      const [ontologyIri, versionIri] = [typedName(typedIri), typedName(typedVersion)]
       const former = get().metadata?.ontologyIRI
       if (!canNameOntology(ontologyIri, former))
         throw new Error("Ontology IRI must be an absolute http(s) URL.")
@@ -119,8 +119,8 @@ export const headerEditGroup: ScreenGroup<HeaderEditGroup> = {
 
     async saveOntologyPrefix(prefix, iri, originalPrefix) {
       const body = {
-        prefix: withoutColon(prefix),
-        iri,
+        prefix: withoutColon(typedName(prefix)),
+        iri: typedName(iri),
         ...(originalPrefix !== undefined && { oldPrefix: withoutColon(originalPrefix) }),
       }
       await editHeader(get, "Could not save prefix.", request =>
