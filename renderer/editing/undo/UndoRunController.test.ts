@@ -80,23 +80,26 @@ function start(...ids: readonly string[]) {
 
 const settle = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds)
 
-test("quick presses undo one step each, in order, also while the server applies the one before", async () => {
-  const { server, controller, pressUndo } = start("d", "c", "b", "a")
-  server.sendTime = 40
-  const presses = [pressUndo(), pressUndo(), pressUndo(), pressUndo(), pressUndo()]
-  await settle(200)
+test.each([40, 4_000])(
+  "quick presses undo one step each, in order, also when each answer takes %i ms",
+  async sendTime => {
+    const { server, controller, pressUndo } = start("d", "c", "b", "a")
+    server.sendTime = sendTime
+    const presses = [pressUndo(), pressUndo(), pressUndo(), pressUndo(), pressUndo()]
+    await settle(5 * sendTime)
 
-  expect((await Promise.all(presses)).map(press => press.accepted)).toEqual([true, true, true, true, false])
-  expect((await presses[4])?.message).toBe("Nothing to undo")
-  expect(server.announced).toEqual(["d", "c", "b", "a"].map(id => `undo ${id} in p`))
-  expect(controller.getSnapshot()).toMatchObject({
-    phase: "finished",
-    completed: 4,
-    summary: "4 change sets undone · 4 changes",
-  })
-  await settle(5_000)
-  expect(controller.getSnapshot().phase).toBe("idle")
-})
+    expect((await Promise.all(presses)).map(press => press.accepted)).toEqual([true, true, true, true, false])
+    expect((await presses[4])?.message).toBe("Nothing to undo")
+    expect(server.announced).toEqual(["d", "c", "b", "a"].map(id => `undo ${id} in p`))
+    expect(controller.getSnapshot()).toMatchObject({
+      phase: "finished",
+      completed: 4,
+      summary: "4 change sets undone · 4 changes",
+    })
+    await settle(5_000)
+    expect(controller.getSnapshot().phase).toBe("idle")
+  },
+)
 
 test("a press that means an edit under way takes back nothing else when that fails", async () => {
   const { server, pressUndo } = start("b", "a")

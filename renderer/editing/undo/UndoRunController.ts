@@ -317,14 +317,22 @@ export class UndoRunController {
     let awaited: UndoRunItem | undefined
     for (;;) {
       const inFlight = this.#current
-      const known = inFlight ? [inFlight, ...this.#waiting] : [...this.#waiting]
+      const waiting = [...this.#waiting]
+      const known = inFlight ? [inFlight, ...waiting] : waiting
       const queue = await this.#transport.fetchQueue(this.#copy, known.length + 1).catch(() => undefined)
       if (!queue) return "Could not check what to undo"
-      if (leadQueue(known, queue.steps)) {
-        return queue.steps[known.length] ?? (queue.blocked ? blockedText(queue.blocked) : "Nothing to undo")
+      // The step in flight may have left the queue long before its answer comes.
+      const hasLeft =
+        inFlight !== undefined &&
+        inFlight === awaited &&
+        queue.steps.every(({ changeId }) => changeId !== inFlight.step.changeId)
+      const expected = hasLeft ? waiting : known
+      if (leadQueue(expected, queue.steps)) {
+        return (
+          queue.steps[expected.length] ?? (queue.blocked ? blockedText(queue.blocked) : "Nothing to undo")
+        )
       }
-      // The step in flight may have left the queue before its answer came. Any other difference, or one that
-      // stays, means that somebody else changed the history.
+      // Any other difference, or one that stays, means that somebody else changed the history.
       if (!inFlight || inFlight === awaited) return "Your history changed. Try again."
       awaited = inFlight
       await within(longestWaitForSend, this.#sendInFlight)
