@@ -31,6 +31,10 @@ export function desktopFileOf(fileId: string | null | undefined): DesktopFile | 
   return read().find(file => file.fileId === fileId)
 }
 
+export function desktopFilesIn(projectId: string): readonly DesktopFile[] {
+  return read().filter(file => file.projectId === projectId)
+}
+
 /** What a project has of the file at this path. */
 export function desktopFileAt(filePath: string | undefined): DesktopFile | undefined {
   return read().find(file => sameDesktopPath(file.filePath, filePath))

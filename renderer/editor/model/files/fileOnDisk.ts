@@ -9,13 +9,13 @@ import { onPageEvent } from "../../../../protocol/pageEvents.ts"
 import type { ChangedFile } from "../../../../protocol/records.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
-import { desktopFileOf, linkWrittenFile } from "../../../core/desktop/desktopFiles.ts"
+import { desktopFileOf, desktopFilesIn, linkWrittenFile } from "../../../core/desktop/desktopFiles.ts"
 import { authenticatedFetch, isDesktopApp } from "../../../core/hostEnvironment.ts"
 import { notificationService } from "../../../core/notificationService.ts"
 import { OutcomeNotice } from "../../../core/OutcomeNotice.ts"
 import { sharedCopy } from "../../../core/ontologyCopy.ts"
 import { toFile } from "../../../core/pickOntologyFile.ts"
-import { fileIdIn } from "../../../files/fileImports.ts"
+import { fileIdIn, projectOfFile } from "../../../files/fileImports.ts"
 import { replaceStoredFile } from "../../../files/storeProjectFile.ts"
 import type { ScreenGroup } from "../screenGroup.ts"
 import { exportUrl } from "./exports.ts"
@@ -42,6 +42,8 @@ interface FileOnDiskGroup {
      * file is opened again.
      */
     checkFileOnDisk(isOpenedAgain: boolean): Promise<void>
+    /** Imports count as the project has them, whatever a "git pull" has made of their files. */
+    checkImportsOnDisk(): Promise<void>
     takeFileVersion(file: ChangedFile): Promise<void>
     keepProjectVersion(file: ChangedFile): void
     /** Makes the ontology of both versions, with the given differences as the project has them; tells whether it did. */
@@ -57,6 +59,8 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
   operations: (_set, get) => {
     /** The content that the user was asked about last, and may decide about later. */
     let asked: string | undefined
+    /** Contents of imports that the user has heard of. */
+    const told = new Set<string | undefined>()
 
     const failure = new OutcomeNotice()
     const openFile = () => desktopFileOf(fileIdIn(get().currentProjectId ?? ""))
@@ -98,6 +102,25 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
         } catch (error) {
           console.warn("[Dashboard] The file on the disk could not be looked at:", error)
         }
+      },
+
+      async checkImportsOnDisk() {
+        const { currentProjectId: pid, ontologyImports } = get()
+        if (!pid || ontologyImports.length === 0) return
+        const names: string[] = []
+        for (const { fileId, filePath } of desktopFilesIn(projectOfFile(pid) ?? "")) {
+          if (fileId === fileIdIn(pid)) continue
+          // One that cannot be read is none that somebody could take over.
+          const file = await window.desktopBridge?.readChangedFile?.(filePath).catch(() => null)
+          if (!file || told.has(file.sign)) continue
+          told.add(file.sign)
+          names.push(fileNameIn(filePath))
+        }
+        if (names.length === 0 || get().currentProjectId !== pid) return
+        notificationService.warning(
+          "Changed on Your Computer",
+          `Another program has changed ${names.join(", ")}. The project still has the former version, also where it is imported: open it here to take the new one over.`,
+        )
       },
 
       async takeFileVersion(file) {
@@ -166,6 +189,16 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
     }
   },
   effects: [
+    {
+      reads: model => [model.currentProjectId, model.ontologyImports.join(" ")],
+      run(model) {
+        if (!isDesktopApp()) return
+        const check = () => void model.checkImportsOnDisk()
+        check()
+        window.addEventListener("focus", check)
+        return () => window.removeEventListener("focus", check)
+      },
+    },
     {
       reads: model => [model.currentProjectId, isFileOpenInProgress(model)],
       run(model) {

@@ -71,6 +71,27 @@ test("what only imports have is listed when they are taken in", async () => {
   }
 })
 
+test("an import that another program has changed is told of once for each version", async () => {
+  const parentProjectId = await createProject("Zoo")
+  const zoo = "Ontology(<http://x.org/zoo> Import(<http://x.org/p>))"
+  const selectedFileId = await storeFile(parentProjectId, "zoo.ofn", zoo)
+  for (const name of ["pizza.ofn", "soup.ofn"]) {
+    const id = await storeFile(parentProjectId, name, ontology)
+    await linkDesktopFile({ filePath: `/home/ann/${name}` }, parentProjectId, id)
+  }
+  let sign: string | undefined
+  const readChangedFile = async (path: string) => (path.endsWith("pizza.ofn") && sign ? { sign } : null)
+  Object.assign(window.desktopBridge ?? {}, { readChangedFile })
+  const notices = vi.spyOn(notificationService, "warning")
+  const { store, ended } = showScreen({ parentProjectId, selectedFileId, selectedFileName: "zoo.ofn" })
+  await ended()
+  await store.getState().checkImportsOnDisk()
+  expect(notices).not.toHaveBeenCalled()
+  for (sign of ["pulled", "pulled again"]) for (const _ of [1, 2]) await store.getState().checkImportsOnDisk()
+  const text = expect.stringMatching(/^Another program has changed pizza.ofn. /)
+  expect(notices.mock.calls).toEqual([1, 2].map(() => ["Changed on Your Computer", text]))
+})
+
 test("a project without a file gets an empty ontology", async () => {
   const parentProjectId = await createProject("My Ontology!")
   const onFileSelected = vi.fn()
