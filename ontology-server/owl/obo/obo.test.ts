@@ -196,11 +196,11 @@ test("no line ends within a text, whatever kind of line end that has", () => {
 
 test("reads what people write by hand, and says where it cannot", () => {
   const text =
-    "\uFEFFformat-version: 1.2\r\nontology: x\r\n\r\n[Term] ! first\r\nid: GO:1 ! one\r\nname: It's 5\" long! Yes\r\nis_a: GO:2 ! {not} a qualifier\r\n"
+    '\uFEFFformat-version: 1.2\r\nontology: x\r\n\r\n[Term] ! first\r\nid: GO:1 ! one\r\nname: It\'s 5" long! Yes\r\nis_a: GO:2 ! {not} a qualifier\r\nis_a: GO:3 {source="me"} ! an N=N bond\r\n'
   const { ontology, format } = parseOntology(text)
   expect(format).toBe("obo")
   expect(ontologyText(ontology, "obo")).toBe(
-    "format-version: 1.2\nontology: x\n\n[Term]\nid: GO:1\nname: It's 5\" long\\! Yes\nis_a: GO:2\n",
+    'format-version: 1.2\nontology: x\n\n[Term]\nid: GO:1\nname: It\'s 5" long\\! Yes\nis_a: GO:2\nis_a: GO:3 {source="me"}\n',
   )
   expect(parseOntology("local-id-mapping: a b\n\n[Term]\nid: GO:1\n").format).toBe("obo")
   const fault = (lines: string) => () => parseOntology(`ontology: x\n\n${lines}`)

@@ -64,7 +64,7 @@ const [LINE_FEED, OPEN] = [10, 91] as const
 const qualifier = /(?<![^\s=,{}"])([^\s=,{}"]+)=(?:"((?:[^"\\]|\\.)*)"|([^\s=,{}"]+))/g
 /** Each part can only be read in one way: else a long line that is no list would take for ever. */
 const qualifierList =
-  /\{\s*(?:[^\s=,{}"]+=(?:"(?:[^"\\]|\\.)*"|[^\s=,{}"]+(?=[\s,}]))(?:\s*,)?\s*)*\}\s*(?:!.*)?$/y
+  /(\{\s*(?:[^\s=,{}"]+=(?:"(?:[^"\\]|\\.)*"|[^\s=,{}"]+(?=[\s,}]))(?:\s*,)?\s*)*\})\s*(?:!.*)?$/y
 const quotedStart = /^"([^"\\]*(?:\\.[^"\\]*)*)"\s*/s
 const source = /(?<![^,"\\])((?:[^,"\\]|\\.)+?)(?:"((?:[^"\\]|\\.)*)"\s*)?(?:,|$)/g
 
@@ -225,7 +225,7 @@ export function readObo(text: string | Buffer): Ontology {
       else if (letter === '"' && !isPlain) isQuoted = !isQuoted
       else if (!isQuoted && (letter === "!" || letter === "{") && (index === 0 || value[index - 1] === " ")) {
         qualifierList.lastIndex = index
-        const list = letter === "{" ? qualifierList.exec(value)?.[0] : ""
+        const list = letter === "{" ? qualifierList.exec(value)?.[1] : ""
         if (list === undefined) continue
         const qualifiers = [...list.matchAll(qualifier)].map(
           ([, name = "", text, bare = ""]) => [name, unescaped(text ?? bare)] as const,
