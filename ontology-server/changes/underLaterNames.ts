@@ -42,7 +42,7 @@ export function underLaterNames(
   content: readonly AxiomChanges[],
   later: readonly AxiomChanges[],
 ): NamedStep {
-  if (!tellsAll(renames, content)) return asWritten(renames, later)
+  if (!tellsAll(renames, content)) return asWritten({ renames, since: known.since, isBack }, later)
   const since = known.ofGone
     ? sinceThen(known.since, known.ofGone, comingWith(content, renames, isBack))
     : known.since
@@ -161,9 +161,13 @@ function tellsAll(renames: Renames, content: readonly AxiomChanges[]): boolean {
 }
 
 /** Then it only goes as long as nobody else has used the names since. */
-function asWritten(renames: Renames, later: readonly AxiomChanges[]): NamedStep {
-  const since = Ontology.of(later.flatMap(({ added, removed }) => [...added, ...removed]))
-  const isUsed = (name: Iri) => since.naming(name).length + since.commentsOf(name).length > 0
+function asWritten({ renames, since, isBack }: StepNames, later: readonly AxiomChanges[]): NamedStep {
+  const said = Ontology.of(later.flatMap(({ added, removed }) => [...added, ...removed]))
+  // Its own undo has given the old names back.
+  const back = new Map(isBack ? [] : renames.map(([former, latter]) => [latter, former]))
+  const given = since.filter(([first, ...names]) => names.at(-1) !== (back.get(first!) ?? first)).flat()
+  const isUsed = (name: Iri) =>
+    said.naming(name).length + said.commentsOf(name).length > 0 || given.includes(name)
   const same = (changes: AxiomChanges) => changes
   const taken = renames.flat().find(isUsed)
   return {

@@ -6,7 +6,7 @@ import type { Item } from "../comparing/itemOf.ts"
 import { between, wasKnown } from "../comparing/oneName.ts"
 import type { AppendLog } from "../disk/AppendLog.ts"
 import type { AxiomTable } from "../owl/AxiomTable.ts"
-import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import type { LogRecord, SettledRecord } from "../store/LogRecord.ts"
 import type { SharedOntology } from "../store/SharedOntology.ts"
@@ -91,10 +91,13 @@ export class DraftBase {
 
   /** All names of what others have renamed since. */
   get othersNames(): readonly NamesInTurn[] {
+    const { history } = this.shared
     const base = { ontology: this.#draft, changed: this.mine }
-    return this.shared.history.namesSince(
+    const isDeclined = (name: Iri, madeBy: string) =>
+      history.get(madeBy)?.set.publishes?.declined?.includes(name) === true
+    return history.namesSince(
       this.version,
-      (name, madeBy) => this.#learned.has(madeBy) && wasKnown(base, name),
+      (name, madeBy) => this.#learned.has(madeBy) && wasKnown(base, name) && !isDeclined(name, madeBy),
     )
   }
 

@@ -135,6 +135,12 @@ test.each([
     "A A:a B B:new B<A C C:c",
   ],
   [
+    "given the old name of another one",
+    ["draft rename B X", "draft rename C B", "draft raise", "delete C"],
+    [],
+    "A A:a B B:c X X:b X<A",
+  ],
+  [
     "brought back and renamed later",
     ["draft label B new", "draft raise", "delete B"],
     ["draft rename B Y", "draft raise", "approve mine"],
@@ -215,6 +221,18 @@ test("a class that the draft had renamed before it was deleted comes back whole 
   expect((await after(...acts, "draft undo")).draft).toBe("A A:a B B:b B<A C C:c C<B")
 })
 
+test("what a reviewer has left as others have it is not known to the draft by the name of another class", async () => {
+  const own = ["draft delete B", "draft rename C B", "draft create N A", "label B theirs", "draft raise"]
+  const acts = [...own, "draft rename N C", "approve theirs", "draft create N B", "draft pull theirs"]
+  expect((await after(...acts)).draft).toBe("A A:a B B:c B_2 B_2:theirs B_2<A C C:n C<A N N:n N<B")
+})
+
+test("a class that has the name of a deleted one keeps it after a pull about others", async () => {
+  const own = ["draft delete B", "draft label C own", "delete C", "create C A", "draft rename A B"]
+  const acts = [...own, "draft pull mine", "label B theirs", "draft pull theirs"]
+  expect((await after(...acts)).draft).toBe("B B:a B_2 B_2:theirs B_2<B C C:own")
+})
+
 test("a class that two have moved alike keeps its place when the one above it is renamed again", async () => {
   const acts = ["draft move C B", "move C B", "rename B X", "undo", "draft raise", "approve mine", "redo"]
   expect((await after(...acts)).shared).toBe("A A:a C C:c C<X X X:b X<A")
@@ -247,10 +265,24 @@ test.each([
     "A A:a C C:c X X:one X<A",
   ],
   ["leaves what is newer", ["draft label B one"], ["draft label B two"], [], "A A:a B B:two B<A C C:c"],
+  ["takes away what has a new name", ["draft unlabel B b"], [], ["rename B X"], "A A:a C C:c X X<A"],
   ["brings no label without its class", ["draft label B one"], [], ["draft delete B"], "A A:a C C:c"],
 ])("what is restored %s", async (_, before, meanwhile, later, expected) => {
   const acts = [...before, "draft raise", ...meanwhile, "approve mine", "revert", ...later, "draft restore"]
   expect((await after(...acts)).draft).toBe(expected)
+})
+
+test("a request that has passed a name on is not reverted after a class has come back below one of both", async () => {
+  const acts = [
+    "draft rename A X",
+    "draft rename C A",
+    "draft raise",
+    "delete B",
+    "approve mine",
+    "undo",
+    "revert",
+  ]
+  expect((await after(...acts)).shared).toBe("A A:c B B:b B<X X X:a")
 })
 
 test("nothing is pulled when nothing can be restored", async () => {

@@ -71,6 +71,11 @@ const latestSides = new WeakMap<Draft, { readonly state: string; readonly sides:
 
 /** All names of what the author of a draft has renamed, as far as that is not taken back or known to everybody. */
 export function ownNames(draft: Draft): readonly NamesInTurn[] {
+  return ownTurns(draft).names
+}
+
+/** The same, and all names of what its author has renamed and then deleted. */
+function ownTurns(draft: Draft): Record<"names" | "ofGone", readonly NamesInTurn[]> {
   const { steps } = draft.base
   const { table } = draft.ontology
   const renamesLeftIn = ({ set }: HistoryEntry): Renames => {
@@ -88,14 +93,17 @@ export function ownNames(draft: Draft): readonly NamesInTurn[] {
     return new Set(ended.filter(name => !begun.has(name)))
   }
   let names: readonly NamesInTurn[] = []
+  const ofGone: NamesInTurn[] = []
   for (const entry of draft.history.nextUndos(Number.POSITIVE_INFINITY).reverse()) {
     names = followRenames(names, renamesLeftIn(entry))
     if (names.length === 0) continue
     // Something else may have got the name of what was deleted.
     const ended = endedIn(entry)
-    names = names.filter(turns => !ended.has(turns.at(-1)!))
+    const isGone = (turns: NamesInTurn) => ended.has(turns.at(-1)!)
+    ofGone.push(...names.filter(isGone))
+    names = names.filter(turns => !isGone(turns))
   }
-  return names
+  return { names, ofGone }
 }
 
 function declarationsIn(table: AxiomTable, axioms: readonly number[]): readonly Iri[] {
@@ -245,7 +253,7 @@ function* publishing(draft: Draft, choices: Choices): Steps<Publishing | Undecid
   const [added, removed] = [declaredIn(changes.added), declaredIn(changes.removed)]
   const isCarriedOut = ([, name]: Renames[number]) =>
     added.includes(name) || (shared.ontology.kindsOf(name).length > 0 && !removed.includes(name))
-  const revived = yield* keptIn(draft, own, added)
+  const revived = yield* keptIn(draft, own, declaredIn(settlement.forTheirs.added))
   const renames = new Map([...newNames(namings).filter(isCarriedOut), ...revived])
   return {
     changes,
@@ -275,16 +283,22 @@ function* keptIn({ base }: Draft, own: readonly NamesInTurn[], entities: readonl
 
 /** What people have decided about in conflicts, by all names that it has had in the draft, or has. */
 function decidedIn(
-  { history }: Draft,
+  draft: Draft,
   differences: readonly Difference[],
   isMeant: (item: Item) => boolean = () => true,
 ): ReadonlySet<Item> {
-  const decided = differences.filter(({ item, isConflict }) => isConflict && isMeant(item))
-  const names = decided.flatMap(({ item, naming }) => [
-    item,
-    ...(naming ? [naming.former, naming.mine, naming.theirs] : []),
-  ])
-  return new Set(names.flatMap(name => history.irisOf(name)))
+  const decided = new Set<Item>()
+  for (const { item, isConflict, naming } of differences) {
+    if (!isConflict || !isMeant(item)) continue
+    for (const name of [item, ...(naming ? [naming.former, naming.mine, naming.theirs] : [])])
+      decided.add(name)
+  }
+  const { names, ofGone } = ownTurns(draft)
+  const known = [
+    ...names.filter(turns => decided.has(turns.at(-1)!)),
+    ...ofGone.filter(turns => decided.has(turns[0]!)),
+  ]
+  return new Set([...decided, ...known.flat()])
 }
 
 function* numbersOf({ ontology }: OpenOntology, { added, removed }: AxiomChanges): Steps<Set<number>> {

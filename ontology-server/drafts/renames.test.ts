@@ -36,7 +36,13 @@ test.each(seeds)("what others say of a renamed entity follows it (%s)", async se
   let [base, mine, theirs] = [first, first, first]
   /** What was approved last. */
   let approved:
-    | { readonly id: string; readonly before: Said; readonly after: Said; isUndone: boolean }
+    | {
+        readonly id: string
+        readonly before: Said
+        readonly after: Said
+        readonly renamedSince: Set<number>
+        isUndone: boolean
+      }
     | undefined
 
   const choices = new Map<string, Choice>()
@@ -72,7 +78,8 @@ test.each(seeds)("what others say of a renamed entity follows it (%s)", async se
       `${entity}:${value}`,
       `${entity}#${value}`,
       `${entity}@${value}`,
-      entity === other ? `${entity}:${value}` : `${entity}<${other}`,
+      // So nothing comes to stand below itself, which would be a conflict of its own.
+      entity > other ? `${entity}<${other}` : `${entity}:${value}`,
     ])
     const texts = new Set(said.texts)
     const isRemoved = texts.delete(text)
@@ -133,7 +140,7 @@ test.each(seeds)("what others say of a renamed entity follows it (%s)", async se
       const refusal = await publish(copy, chosen, note).catch(error => error)
       if (refusal instanceof Refusal) return
       const { id } = (await server.shared()).history.publications.at(-1)!.set
-      approved = { id, before: theirs, after, isUndone: false }
+      approved = { id, before: theirs, after, renamedSince: new Set(), isUndone: false }
       theirs = after
       // What the reviewer has decided against stays in the draft, and is asked about again.
       base = learned(base, mine, after)
@@ -151,7 +158,7 @@ test.each(seeds)("what others say of a renamed entity follows it (%s)", async se
       const { before, after } = approved
       const [from, to] = approved.isUndone ? [before, after] : [after, before]
       const changed = [...from.texts, ...to.texts].filter(text => from.texts.has(text) !== to.texts.has(text))
-      theirs = withCommentsOf(open, taken(from, to, theirs), changed)
+      theirs = withCommentsOf(open, taken(from, to, theirs, approved.renamedSince), changed)
       approved.isUndone = !approved.isUndone
       if (!approved.isUndone || (await hasChanges()) || random() < 0.3) return
       await (await server.draft()).catchUp()
@@ -189,6 +196,9 @@ test.each(seeds)("what others say of a renamed entity follows it (%s)", async se
     await acts[act]!()
     await (await server.draft()).catchUp()
     if (!(await hasChanges())) base = mine = theirs
+    const namesThen = approved?.isUndone ? approved.before.names : approved?.after.names
+    for (const [entity, name] of namesThen ?? [])
+      if (theirs.names.get(entity) !== name) approved!.renamedSince.add(entity)
     const where = `${round} ${act}`
     expect([where, linesIn(await server.shared())]).toEqual([where, linesOf(theirs)])
     expect([where, linesIn(await server.draft())]).toEqual([where, linesOf(mine)])

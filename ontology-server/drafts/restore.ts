@@ -1,14 +1,15 @@
 import type { AppliedChange } from "../../protocol/changes.ts"
 import type { ChangeSet, Renames } from "../changes/ChangeSet.ts"
 import { changesIn } from "../changes/LoggedContent.ts"
-import { makeChanges } from "../changes/makeChanges.ts"
+import { declaredIn, makeChanges } from "../changes/makeChanges.ts"
 import { axiomsOf, changesTo, type NumberedChanges } from "../changes/numberedChanges.ts"
 import { followRenames, type NamesInTurn, renamesOf } from "../changes/renames.ts"
 import { takeStep } from "../changes/takeStep.ts"
-import { underPresentNames } from "../changes/underLaterNames.ts"
+import { underLaterNames, underPresentNames } from "../changes/underLaterNames.ts"
 import { between } from "../comparing/oneName.ts"
 import type { Choices } from "../comparing/settle.ts"
 import { type AxiomTable, kindOf } from "../owl/AxiomTable.ts"
+import type { AxiomChanges } from "../owl/axioms.ts"
 import { subjectsOf } from "../owl/entityBlocks.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
@@ -57,17 +58,28 @@ export async function restore(
     // What it had brought back, and what is gone again since, comes under the name that it had then.
     const isRevived = ([former]: Renames[number]) => publishes?.revived?.includes(former) === true
     const revived = new Set(renames.filter(isRevived).map(([, name]) => name))
-    const isNamed = (turns: NamesInTurn) => !revived.has(turns[0]!) || from.kindsOf(turns.at(-1)!).length > 0
+    const isKnown = (turns: NamesInTurn) => !revived.has(turns[0]!) || from.kindsOf(turns.at(-1)!).length > 0
     const names = {
       renames: renames.filter(pair => !isRevived(pair)),
       // The draft may have kept that by a name of its own.
-      since: [...all.slice(others.length), ...all.slice(0, others.length)].filter(isNamed),
+      since: [...all.slice(others.length), ...all.slice(0, others.length)].filter(isKnown),
       isBack: false,
     }
-    const isThere = ({ added, removed }: NumberedChanges) =>
-      added.every(node => from.isStated(node)) && !removed.some(node => from.isStated(node))
+    const isNamed = names.since.length + renames.length > 0
+    const written = content.map(changes => axiomsOf(table, changes))
+    const named = isNamed ? underLaterNames(from, names, written, []) : undefined
+    const renamed = new Set(declaredIn(named?.renaming.added ?? []))
+    const isThere = (changes: AxiomChanges) => {
+      const { added, removed } = named?.follow(changes) ?? changes
+      return (
+        added.every(axiom => from.has(axiom)) &&
+        !removed.some(axiom => from.has(axiom)) &&
+        !declaredIn(changes.added).some(name => renamed.has(name))
+      )
+    }
     const pieces = content
-      .flatMap(changes => byEntity(table, changes, renamesOf(merged.set)))
+      .flatMap(changes => byEntity(table, changes, renames))
+      .map(piece => axiomsOf(table, piece))
       .filter(piece => !isThere(piece))
     if (pieces.length === 0) throw new Refusal("conflict", "Your draft says all of this already.")
     // A new name alone is nothing newer.
@@ -76,10 +88,10 @@ export async function restore(
     const later = [...since.flatMap(changesIn), changes]
     const step = {
       type: "redo",
-      content: pieces.map(piece => axiomsOf(table, piece)),
+      content: pieces,
       undone: new Set(pieces.keys()),
       later,
-      ...(names.since.length + renames.length > 0 && { names }),
+      ...(isNamed && { names }),
     } as const
     const taken = takeStep(
       copy,

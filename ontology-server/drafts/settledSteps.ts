@@ -122,12 +122,16 @@ export function renamesBeyond(
   })
   const inTurn = [...takenBack, ...folded].reduce<readonly NamesInTurn[]>(followRenames, [])
   const nameNow = (name: Iri) => renamed.find(([first]) => first === name)?.at(-1) ?? name
+  // Where something else had the new name, only the old one tells of it.
   const isMade = ([former, latter]: Renames[number]) =>
-    ontology.kindsOf(former).length === 0 && declares(ontology.table, wanted.added, latter)
+    ontology.kindsOf(former).length === 0 &&
+    (declares(ontology.table, wanted.removed, former) || declares(ontology.table, wanted.added, latter))
+  const isThere = ([former, latter]: Renames[number]) =>
+    former !== latter && ontology.kindsOf(latter).length > 0
   const all = [
     ...inTurn.map(names => [names[0]!, names.at(-1)!] as const).filter(isMade),
     ...renames.map(([former, latter]) => [nameNow(former), latter] as const),
-  ].filter(([former, latter]) => former !== latter)
+  ].filter(isThere)
   // Each new name once, and each old one.
   const byLatter = new Map(all.map(([former, latter]) => [latter, former]))
   return [...new Map([...byLatter].map(([latter, former]) => [former, latter]))]

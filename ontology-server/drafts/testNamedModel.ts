@@ -87,13 +87,18 @@ export function merge(
   return new Set(names.values()).size === names.size ? { names, texts } : undefined
 }
 
-/** What a state becomes when all that led from one to another is done there, too. */
-export function taken(from: Said, to: Said, state: Said): Said {
+/** What a state becomes when all that led from one to another is done there, too; what was `renamed` since keeps its name. */
+export function taken(
+  from: Said,
+  to: Said,
+  state: Said,
+  renamed: ReadonlySet<number> = new Set<number>(),
+): Said {
   const names = new Map(state.names)
   for (const [entity, name] of from.names) {
     const latter = to.names.get(entity)
     if (latter === undefined) names.delete(entity)
-    else if (state.names.get(entity) === name) names.set(entity, latter)
+    else if (state.names.get(entity) === name && !renamed.has(entity)) names.set(entity, latter)
   }
   for (const [entity, name] of to.names) if (!from.names.has(entity)) names.set(entity, name)
   const texts = new Set(state.texts)

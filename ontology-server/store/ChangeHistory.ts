@@ -451,6 +451,20 @@ export class ChangeHistory {
     }
   }
 
+  /** The same with earlier change sets that were undone after one that is undone: they only matter where names have changed. */
+  *allSince(type: "undo" | "redo", entry: HistoryEntry): Generator<LaterStep> {
+    yield* this.since(type, entry)
+    if (type === "undo") yield* this.#undoneSince(entry)
+  }
+
+  *#undoneSince(entry: HistoryEntry): Generator<LaterStep> {
+    const made = madeIn(entry)
+    for (const step of new Set(this.#steps.slice(entry.latestStep))) {
+      const earlier = step < made ? this.#at(step) : undefined
+      if (earlier?.undone.size) yield { entry: earlier, isTakenBack: true }
+    }
+  }
+
   /** Change sets that are in force since, and those that were taken back, each at least in part. */
   *#changedSince({ latestStep, turns }: HistoryEntry): Generator<LaterStep> {
     const steps = [...new Set(this.#steps.slice(latestStep))].sort((one, other) => one - other)

@@ -540,7 +540,7 @@ export abstract class OpenOntology extends NamedOntology {
         changes.push({ content: contents[index]!, undone: entry.undone, isTakenBack, ...namesAt(entry.set) })
       next = []
     }
-    for (const later of this.history.since(type, from))
+    for (const later of this.history.allSince(type, from))
       if (later.entry.set.id !== entry.set.id && next.push(later) === readAtOnce) await read()
     await read()
     return changes
