@@ -48,19 +48,16 @@ export async function trackedChange(open: OpenOntology, entry: HistoryEntry): Pr
     ...replacedValue(open, subChanges),
     reverted: isReverted,
     ...(isReverted && latest && { revertedBy: latest.user.name, revertedAt: clockTime(latest) }),
-    subChanges:
-      subChanges.length < 2
-        ? []
-        : subChanges.slice(0, mostSubChanges).map(subChange => {
-            const by = takenBack(subChange)
-            return {
-              id: subChange.id,
-              predicate: axiomText(open, subChange.axiom),
-              addition: subChange.addition,
-              reverted: by !== undefined,
-              ...(by && { revertedBy: by.user.name }),
-            }
-          }),
+    subChanges: subChanges.slice(0, mostSubChanges).map(subChange => {
+      const by = takenBack(subChange)
+      return {
+        id: subChange.id,
+        predicate: axiomText(open, subChange.axiom),
+        addition: subChange.addition,
+        reverted: by !== undefined,
+        ...(by && { revertedBy: by.user.name }),
+      }
+    }),
     ...((!isRead(content) || subChanges.length > mostSubChanges) && { hasMoreSubChanges: true }),
   }
 }

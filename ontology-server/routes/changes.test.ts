@@ -46,6 +46,10 @@ test("the feed tells what was changed, newest first, and a change is rolled back
   expect((await recent())[0]).toMatchObject({ id: named, reverted: true, revertedBy: "Desktop User" })
   await ask("POST", "/api/ontology/{pid}/redo", {})
   expect((await recent())[0]).toMatchObject({ id: named, reverted: false })
+  await edit({ type: "addSubClassOf", iri: x("Soup"), target: x("Pizza") })
+  expect((await recent())[0].subChanges).toMatchObject([
+    { predicate: "Stew SubClassOf Pizza", addition: true, reverted: false },
+  ])
 })
 
 test("an edit under a wrong clock spoils no time but its own, also after a restart", async () => {
