@@ -84,6 +84,11 @@ export class ImportQueue {
     return this.#records.get(ontologyId)
   }
 
+  /** Reading the file has ended the server again and again. */
+  isGivenUp(ontologyId: string): boolean {
+    return (this.#brokenOff.get(ontologyId) ?? 0) >= mostBrokenOff
+  }
+
   /** Calls back when an import has been asked for, has begun or has ended. */
   follow(follower: (ontologyId: string) => void): void {
     this.#followers.add(follower)

@@ -29,10 +29,11 @@ export function openingRoutes(router: Router, services: Services): void {
   }
 
   router.on("GET /api/ontology/{id}/graphdb/check", ({ params, user }) => {
-    const record = imports.get(fileFor(params.id, user).ontologyId)
-    return record?.state === "done"
-      ? { exists: true, graphSize: Math.max(1, record.figures.tripleCount) }
-      : { exists: false, graphSize: 0 }
+    const { ontologyId } = fileFor(params.id, user)
+    const record = imports.get(ontologyId)
+    if (record?.state === "done") return { exists: true, graphSize: Math.max(1, record.figures.tripleCount) }
+    const givenUp = imports.isGivenUp(ontologyId) && record?.state === "failed" && record.reason
+    return { exists: false, graphSize: 0, ...(givenUp && { givenUp }) }
   })
 
   router.on("POST /api/ontology/upload-by-file-ref/{id}", async ({ params, user }) => {

@@ -405,6 +405,9 @@ test("a file whose reading ends the server is given up, tried again when asked, 
   expect(await second.ask("GET", `/api/ontology/status/${pid}`)).toMatchObject({
     body: { status: "ERROR", errorMessage: expect.stringContaining("ended twice") },
   })
+  expect(await second.ask("GET", `/api/ontology/${pid}/graphdb/check`)).toMatchObject({
+    body: { exists: false, givenUp: expect.stringContaining("ended twice") },
+  })
   await second.ask("POST", `/api/ontology/upload-by-file-ref/${pid}`)
   expect(JSON.stringify(await second.ask("GET", classes))).toContain("#Cow")
   await second.close()

@@ -14,7 +14,8 @@ export interface EntityCounts {
 export interface OpeningRoutes {
   "GET /api/ontology/{id}/graphdb/check": {
     query: { fileName?: string; fileId?: string }
-    answer: { exists: boolean; graphSize: number }
+    /** `givenUp` is why the file is only read when somebody says so: that has ended the server, for everybody. */
+    answer: { exists: boolean; graphSize: number; givenUp?: string }
   }
   "POST /api/ontology/upload-by-file-ref/{id}": {
     query: {

@@ -156,11 +156,15 @@ test.each([
   expect(postMessage.mock.calls.flat().some(({ type }) => type === "fileLoaded")).toBe(!isBrowser)
 })
 
-test("a refused import can be tried again", async () => {
+test.each([
+  ["a refused import", { exists: false, givenUp: "" }],
+  ["a file that the server has given up", { exists: false, givenUp: "The file is empty" }],
+])("%s can be tried again", async (_, held) => {
   let isRefused = true
   const { store, shown, choose } = openProject({
-    "GET /api/ontology/p--a/graphdb/check": () => ({ exists: false }),
-    "POST /api/ontology/upload-by-file-ref/p--a": () => ({ success: false, message: "The file is empty" }),
+    "GET /api/ontology/p--a/graphdb/check": () => held,
+    "POST /api/ontology/upload-by-file-ref/p--a": () =>
+      held.givenUp ? expect.fail("Nobody has said so.") : { success: false, message: "The file is empty" },
     "POST /api/ontology/reload/p--a": () => {
       isRefused = false
       return { success: true }

@@ -107,6 +107,9 @@ export const projectFileGroup: ScreenGroup<ProjectFileGroup> = {
         request.set(nothingLoading)
         return
       }
+      // A page that is loaded again must not end the server again.
+      const givenUp = textIn(held, "givenUp")
+      if (givenUp) throw new Error(givenUp)
 
       void announceLoading(request, "Loading File", `Loading ${fileName}...`)
       request.set({ pendingImportProjectId: projectId })
