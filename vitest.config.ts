@@ -11,7 +11,12 @@ const secondTries: Reporter = {
 }
 
 /** Whoever waits for something gives it the time that a busy machine takes; only what hangs meets these limits. */
-const limits = { expect: { poll: { timeout: 120_000 } }, testTimeout: 300_000, hookTimeout: 300_000 }
+const limits = {
+  expect: { poll: { timeout: 120_000 } },
+  // Random checks can be asked to do many times as much.
+  testTimeout: 300_000 * Number(process.env.TIMES ?? 1),
+  hookTimeout: 300_000,
+}
 
 const files = (folders: string) => `${folders}/**/*.test.{ts,tsx}`
 

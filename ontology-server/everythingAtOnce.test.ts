@@ -9,6 +9,7 @@ import { KillableServer } from "./testKillable.ts"
 import { writePeople } from "./testPeople.ts"
 import { randomEdit } from "./testRandomEdit.ts"
 import { randomNumbers } from "./testRandomNumbers.ts"
+import { testSeeds } from "./testSeeds.ts"
 import { temporaryFolder, uploadForm } from "./testServer.ts"
 import {
   approved,
@@ -410,9 +411,8 @@ async function play(ontology: WatchedOntology, seed: number, indexes: readonly n
 
 /** With SEEDS="1 2 3" STEPS=500 it does more, and tells a fault in as few steps as show it. */
 const { SEEDS, STEPS = "40" } = process.env
-const seeds = (SEEDS ?? "4 7").split(" ").map(Number)
 
-test.each(seeds)("whatever people do, the ontology says what was answered (%s)", async seed => {
+test.each(testSeeds([4, 7]))("whatever people do, the ontology says what was answered (%s)", async seed => {
   const dataFolder = await temporaryFolder()
   const isTeam = Math.floor(seed / dialects.length) % 2 === 1
   if (isTeam) await writePeople(dataFolder, { olga: "OWNER", eve: "MEMBER" })

@@ -8,16 +8,18 @@ import { ontologyText } from "../owl/ontologyText.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { SourceText } from "../store/SourceTexts.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
+import { testSeeds } from "../testSeeds.ts"
 import { parseWithComments } from "../texts/readWithComments.ts"
 import { applyEdits } from "../texts/TextEdit.ts"
 import { KeptText } from "./KeptText.ts"
 import { readEdits } from "./readEdits.ts"
 import { readWhole } from "./readWhole.ts"
 
-test.each<OntologyFormat>(["turtle", "rdfxml", "functional", "manchester", "owlxml"])(
-  "edited lines in %s mean what they mean in the whole text",
-  async format => {
-    const random = randomNumbers(5)
+const formats: readonly OntologyFormat[] = ["turtle", "rdfxml", "functional", "manchester", "owlxml"]
+test.each(testSeeds([5]).flatMap(seed => formats.map(format => [format, seed] as const)))(
+  "edited lines in %s mean what they mean in the whole text (%s)",
+  async (format, seed) => {
+    const random = randomNumbers(seed)
     const below = (most: number) => Math.floor(random() * most)
     let count = 0
     for (const name of ["band.owl", "garden.ofn", "harbour.ttl", "ice-cream.ttl"]) {

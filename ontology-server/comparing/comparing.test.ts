@@ -5,6 +5,7 @@ import { Ontology } from "../owl/Ontology.ts"
 import { rdfs } from "../owl/vocabulary.ts"
 import { NamedOntology } from "../store/NamedOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
+import { testSeeds } from "../testSeeds.ts"
 import { atOnce } from "../timeSlices.ts"
 import { compare } from "./compare.ts"
 import type { Item } from "./itemOf.ts"
@@ -150,83 +151,87 @@ describe("what two sides changed becomes one ontology", () => {
   })
 })
 
-test("whatever both sides do, the result is that of a plain model of sets", () => {
-  const random = randomNumbers(1)
-  const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!
-  const names = ["A", "B", "C", "D"]
-  /** The first name in each is what it is about. */
-  const statements = names
-    .flatMap((name, place) => [
-      declared(name),
-      labelled(name, "one"),
-      labelled(name, "two"),
-      ...names.filter(other => other !== name).map(other => below(name, other)),
-      ...names.slice(place + 1).map(other => disjoint(name, other)),
-    ])
-    .map(textOf)
-  const namesIn = (text: string): readonly string[] => text.match(/http:\/\/x#\w/g) ?? []
-  const declarationOf = (name: Item) => textOf({ type: "Declaration", kind: "Class", entity: name })
+test.each(testSeeds([1]))(
+  "whatever both sides do, the result is that of a plain model of sets (%s)",
+  seed => {
+    const random = randomNumbers(seed)
+    const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!
+    const names = ["A", "B", "C", "D"]
+    /** The first name in each is what it is about. */
+    const statements = names
+      .flatMap((name, place) => [
+        declared(name),
+        labelled(name, "one"),
+        labelled(name, "two"),
+        ...names.filter(other => other !== name).map(other => below(name, other)),
+        ...names.slice(place + 1).map(other => disjoint(name, other)),
+      ])
+      .map(textOf)
+    const namesIn = (text: string): readonly string[] => text.match(/http:\/\/x#\w/g) ?? []
+    const declarationOf = (name: Item) => textOf({ type: "Declaration", kind: "Class", entity: name })
 
-  /** Whoever says something declares what it names; whoever removes a class removes all that names it. */
-  const edited = (before: Stated, edits: number): Stated => {
-    const stated = new Set(before)
-    for (let edit = 0; edit < edits; edit++) {
-      const text = pick(statements)
-      if (!stated.has(text)) for (const each of [text, ...namesIn(text).map(declarationOf)]) stated.add(each)
-      else if (!text.includes("Declaration")) stated.delete(text)
-      else for (const each of stated) if (namesIn(each).includes(namesIn(text)[0]!)) stated.delete(each)
+    /** Whoever says something declares what it names; whoever removes a class removes all that names it. */
+    const edited = (before: Stated, edits: number): Stated => {
+      const stated = new Set(before)
+      for (let edit = 0; edit < edits; edit++) {
+        const text = pick(statements)
+        if (!stated.has(text))
+          for (const each of [text, ...namesIn(text).map(declarationOf)]) stated.add(each)
+        else if (!text.includes("Declaration")) stated.delete(text)
+        else for (const each of stated) if (namesIn(each).includes(namesIn(text)[0]!)) stated.delete(each)
+      }
+      return stated
     }
-    return stated
-  }
 
-  for (let round = 0; round < 1_000; round++) {
-    const base = edited(new Set(), 15)
-    const sides = { mine: edited(base, 4), theirs: edited(base, 4) }
-    const choices = new Map(names.map(name => [iri(name), pick<Choice>(["mine", "theirs", "both"])]))
+    for (let round = 0; round < 1_000; round++) {
+      const base = edited(new Set(), 15)
+      const sides = { mine: edited(base, 4), theirs: edited(base, 4) }
+      const choices = new Map(names.map(name => [iri(name), pick<Choice>(["mine", "theirs", "both"])]))
 
-    const removerOf = (name: Item) => {
-      if (!base.has(declarationOf(name))) return undefined
-      const [isMine, isTheirs] = [sides.mine, sides.theirs].map(side => side.has(declarationOf(name)))
-      return isMine === isTheirs ? undefined : isMine ? "theirs" : "mine"
+      const removerOf = (name: Item) => {
+        if (!base.has(declarationOf(name))) return undefined
+        const [isMine, isTheirs] = [sides.mine, sides.theirs].map(side => side.has(declarationOf(name)))
+        return isMine === isTheirs ? undefined : isMine ? "theirs" : "mine"
+      }
+      const isPlace = (text: string, name: string) => text.includes("SubClassOf") && namesIn(text)[0] === name
+      const itemsOf = (text: string) => {
+        const removed = namesIn(text).filter(removerOf)
+        const [subject = ""] = namesIn(text)
+        const changed = sides[changerOf(text)]
+        const isMoved =
+          isPlace(text, subject) &&
+          differing.some(other => isPlace(other, subject) && changed.has(other) && !base.has(other))
+        return changed.has(text) || isMoved || removed.length === 0
+          ? [...new Set([...removed, subject])]
+          : removed
+      }
+      const differing = statements.filter(text => sides.mine.has(text) !== sides.theirs.has(text))
+      const changerOf = (text: string) => (sides.mine.has(text) === base.has(text) ? "theirs" : "mine")
+      const conflicts = new Set(
+        names.map(iri).filter(name => {
+          const changers = differing.filter(text => itemsOf(text).includes(name)).map(changerOf)
+          return changers.includes("mine") && changers.includes("theirs")
+        }),
+      )
+      const stays = (text: string) =>
+        itemsOf(text).every(item => {
+          const remover = removerOf(item)
+          const choice = conflicts.has(item) ? choices.get(item)! : (remover ?? "both")
+          if (choice !== "both") return sides[choice].has(text)
+          return remover !== undefined || sides[changerOf(text)].has(text)
+        })
+      const expected = statements.filter(text =>
+        differing.includes(text) ? stays(text) : sides.mine.has(text),
+      )
+
+      const found = settled(base, sides.mine, sides.theirs, item => choices.get(item)!)
+      expect(found).toEqual({ conflicts, result: new Set(expected) })
+      // Nobody comes back as a bare name.
+      for (const text of found.result)
+        for (const name of namesIn(text)) expect(found.result).toContain(declarationOf(name))
     }
-    const isPlace = (text: string, name: string) => text.includes("SubClassOf") && namesIn(text)[0] === name
-    const itemsOf = (text: string) => {
-      const removed = namesIn(text).filter(removerOf)
-      const [subject = ""] = namesIn(text)
-      const changed = sides[changerOf(text)]
-      const isMoved =
-        isPlace(text, subject) &&
-        differing.some(other => isPlace(other, subject) && changed.has(other) && !base.has(other))
-      return changed.has(text) || isMoved || removed.length === 0
-        ? [...new Set([...removed, subject])]
-        : removed
-    }
-    const differing = statements.filter(text => sides.mine.has(text) !== sides.theirs.has(text))
-    const changerOf = (text: string) => (sides.mine.has(text) === base.has(text) ? "theirs" : "mine")
-    const conflicts = new Set(
-      names.map(iri).filter(name => {
-        const changers = differing.filter(text => itemsOf(text).includes(name)).map(changerOf)
-        return changers.includes("mine") && changers.includes("theirs")
-      }),
-    )
-    const stays = (text: string) =>
-      itemsOf(text).every(item => {
-        const remover = removerOf(item)
-        const choice = conflicts.has(item) ? choices.get(item)! : (remover ?? "both")
-        if (choice !== "both") return sides[choice].has(text)
-        return remover !== undefined || sides[changerOf(text)].has(text)
-      })
-    const expected = statements.filter(text =>
-      differing.includes(text) ? stays(text) : sides.mine.has(text),
-    )
-
-    const found = settled(base, sides.mine, sides.theirs, item => choices.get(item)!)
-    expect(found).toEqual({ conflicts, result: new Set(expected) })
-    // Nobody comes back as a bare name.
-    for (const text of found.result)
-      for (const name of namesIn(text)) expect(found.result).toContain(declarationOf(name))
-  }
-})
+  },
+)
 
 test("people read what a draft has changed, what a pull brings and what they have to choose", () => {
   const version = (name: string): Axiom => ({ type: "VersionIri", iri: iri(name) })

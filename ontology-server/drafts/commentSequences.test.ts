@@ -3,6 +3,7 @@ import { nextStepTime } from "../changes/stepTime.ts"
 import { rdfs } from "../owl/vocabulary.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
+import { testSeeds } from "../testSeeds.ts"
 import { sourceOf, typeSource } from "../testTyping.ts"
 import { saysTheSame } from "../texts/readBack.ts"
 import { discard, publish, pull } from "./exchange.ts"
@@ -142,9 +143,8 @@ interface Merged {
   isRestored: boolean
 }
 
-const seeds = Array.from({ length: Number(process.env.SEEDS ?? 2) }, (_, index) => index + 1)
 const sequences = [turtle, rdfXml].flatMap(dialect =>
-  seeds.map(seed => ({ dialect, seed, name: dialect.name })),
+  testSeeds(2).map(seed => ({ dialect, seed, name: dialect.name })),
 )
 const rounds = 150
 

@@ -12,6 +12,7 @@ import { parseOntology } from "../owl/parseOntology.ts"
 import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
+import { testSeeds } from "../testSeeds.ts"
 import { sourceOf, typeSource } from "../testTyping.ts"
 import { parseWithComments } from "../texts/readWithComments.ts"
 import { publish, pull } from "./exchange.ts"
@@ -165,8 +166,7 @@ test("a kill between a comment and its text, or before a draft learns of its pub
 })
 
 const commented = (Object.keys(formats) as OntologyFormat[]).filter(format => format !== "jsonld")
-const seeds = Array.from({ length: Number(process.env.SEEDS ?? 1) }, (_, index) => index + 1)
-test.each(commented.flatMap(format => seeds.map(seed => [format, seed] as const)))(
+test.each(commented.flatMap(format => testSeeds(1).map(seed => [format, seed] as const)))(
   "%s: a text has the comments of its ontology, whoever types, deletes and renames what (%s)",
   async (format, seed) => {
     const random = randomNumbers(seed)

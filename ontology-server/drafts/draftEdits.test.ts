@@ -10,6 +10,7 @@ import { citationClass, offeredAnnotationProperties } from "../owl/vocabulary.ts
 import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
+import { testSeeds } from "../testSeeds.ts"
 import { discard, publish, pull } from "./exchange.ts"
 import { restore } from "./restore.ts"
 import { mia, newDraftStore, olga } from "./testDraftStore.ts"
@@ -44,7 +45,7 @@ function randomEdit(oneOf: <Item>(items: readonly Item[]) => Item): object {
   ])
 }
 
-test.each([5, 15, 24, 127, 128])(
+test.each(testSeeds([5, 15, 24, 127, 128]))(
   "undo leads back, restarts change nothing, and whatever is used is declared, whoever deletes what (%s)",
   async seed => {
     const random = randomNumbers(seed)

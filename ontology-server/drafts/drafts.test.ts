@@ -6,6 +6,7 @@ import { rdfs } from "../owl/vocabulary.ts"
 import { desktopUser } from "../projects/User.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
+import { testSeeds } from "../testSeeds.ts"
 import type { Draft } from "./Draft.ts"
 import { newDraftStore } from "./testDraftStore.ts"
 
@@ -22,53 +23,56 @@ const difference = (one: Stated, other: Stated): Stated =>
 const namesOf = ({ ontology }: OpenOntology, numbers: ReadonlySet<number>) =>
   new Set([...numbers].map(node => names.find(name => ontology.table.find(declared(name)) === node)))
 
-test("a draft keeps what it began with and its own changes apart from everybody else's, whatever restarts come", async () => {
-  const random = randomNumbers(7)
-  const restart = await newDraftStore("Declaration(Class(<http://x#A>))")
-  let server = restart()
-  let shared: Stated = new Set("A")
-  let draft = shared
-  let base = shared
-  const toggled = (stated: Stated, name: string): Stated => difference(stated, new Set([name]))
-  const toggle = async (open: OpenOntology, name: string) => {
-    const axiom = declared(name)
-    const isStated = open.ontology.has(axiom)
-    return open.commit({ added: isStated ? [] : [axiom], removed: isStated ? [axiom] : [] }, note)
-  }
-  for (let round = 0; round < 300; round++) {
-    const name = names[Math.floor(random() * names.length)]!
-    const act = random()
-    if (act < 0.35) {
-      await toggle(await server.shared(), name)
-      shared = toggled(shared, name)
-    } else if (act < 0.5) {
-      await server.close()
-      server = restart()
-    } else if (act < 0.55) await (await server.shared()).save()
-    // Without changes of its own, a draft follows.
-    if (difference(draft, base).size === 0) draft = base = shared
-    if (act >= 0.55) {
-      const open = await server.draft()
-      const [next] = open.history.nextUndos(1)
-      if (act < 0.75 && next) {
-        const { done } = await open.step("undo", next, await open.contentOf(next), { user: desktopUser })
-        // What others did to the same class may stand in its way.
-        if (done.length > 0) draft = statedBy(open)
-      } else {
-        await toggle(open, name)
-        draft = toggled(draft, name)
-      }
+test.each(testSeeds([7]))(
+  "a draft keeps what it began with and its own changes apart from everybody else's, whatever restarts come (%s)",
+  async seed => {
+    const random = randomNumbers(seed)
+    const restart = await newDraftStore("Declaration(Class(<http://x#A>))")
+    let server = restart()
+    let shared: Stated = new Set("A")
+    let draft = shared
+    let base = shared
+    const toggled = (stated: Stated, name: string): Stated => difference(stated, new Set([name]))
+    const toggle = async (open: OpenOntology, name: string) => {
+      const axiom = declared(name)
+      const isStated = open.ontology.has(axiom)
+      return open.commit({ added: isStated ? [] : [axiom], removed: isStated ? [axiom] : [] }, note)
     }
-    const [open, everybodys] = [await server.draft(), await server.shared()]
-    if (difference(draft, base).size === 0) draft = base = shared
-    expect([statedBy(everybodys), statedBy(open)]).toEqual([shared, draft])
-    expect(open.entities.entities("Class").map(name => open.entities.iriOf(name).at(-1))).toEqual(
-      [...draft].sort(),
-    )
-    expect(namesOf(open, open.base.mine)).toEqual(difference(draft, base))
-    expect(namesOf(open, open.base.theirs)).toEqual(difference(shared, base))
-  }
-})
+    for (let round = 0; round < 300; round++) {
+      const name = names[Math.floor(random() * names.length)]!
+      const act = random()
+      if (act < 0.35) {
+        await toggle(await server.shared(), name)
+        shared = toggled(shared, name)
+      } else if (act < 0.5) {
+        await server.close()
+        server = restart()
+      } else if (act < 0.55) await (await server.shared()).save()
+      // Without changes of its own, a draft follows.
+      if (difference(draft, base).size === 0) draft = base = shared
+      if (act >= 0.55) {
+        const open = await server.draft()
+        const [next] = open.history.nextUndos(1)
+        if (act < 0.75 && next) {
+          const { done } = await open.step("undo", next, await open.contentOf(next), { user: desktopUser })
+          // What others did to the same class may stand in its way.
+          if (done.length > 0) draft = statedBy(open)
+        } else {
+          await toggle(open, name)
+          draft = toggled(draft, name)
+        }
+      }
+      const [open, everybodys] = [await server.draft(), await server.shared()]
+      if (difference(draft, base).size === 0) draft = base = shared
+      expect([statedBy(everybodys), statedBy(open)]).toEqual([shared, draft])
+      expect(open.entities.entities("Class").map(name => open.entities.iriOf(name).at(-1))).toEqual(
+        [...draft].sort(),
+      )
+      expect(namesOf(open, open.base.mine)).toEqual(difference(draft, base))
+      expect(namesOf(open, open.base.theirs)).toEqual(difference(shared, base))
+    }
+  },
+)
 
 test("very large changes on both sides come back after a restart, too", async () => {
   const labels = (text: string): Axiom[] =>

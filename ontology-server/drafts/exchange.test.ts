@@ -6,6 +6,7 @@ import { rdfs } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
+import { testSeeds } from "../testSeeds.ts"
 import { keepLogsShort } from "../testShortLogs.ts"
 import { discard, publish, pull } from "./exchange.ts"
 import { restore } from "./restore.ts"
@@ -86,7 +87,8 @@ async function toggle(open: OpenOntology, names: Names, user = mia) {
   await open.commit(changes, { user, label: "Edit", operations: [] })
 }
 
-test.each([[1], [17], [22], [109], [1018], [2, "while the log is packed"]])(
+const sequences = testSeeds([1, 17, 22, 109, 1018]).map(seed => [seed] as const)
+test.each([...sequences, [2, "while the log is packed"] as const])(
   "no axiom is lost or comes from nowhere, whatever is edited, pulled, published, reverted and restored (%s)",
   async (seed, isPacked?: string) => {
     if (isPacked) onTestFinished(keepLogsShort())

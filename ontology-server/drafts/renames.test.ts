@@ -5,6 +5,7 @@ import { renameEntity } from "../edits/renameEntity.ts"
 import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
+import { testSeeds } from "../testSeeds.ts"
 import { publish, pull } from "./exchange.ts"
 import { restore } from "./restore.ts"
 import { mia, newDraftStore, olga } from "./testDraftStore.ts"
@@ -13,7 +14,6 @@ import { axiomsOf, iriOf, learned, linesOf, merge, type Said, subjectOf, taken }
 const start = [..."ABCD"]
 const choicesOf = ["mine", "theirs", "both"] as const
 
-const seeds = Array.from({ length: Number(process.env.SEEDS ?? 3) }, (_, index) => index + 1)
 const rounds = 100
 
 const linesIn = ({ ontology }: OpenOntology) =>
@@ -23,7 +23,7 @@ const linesIn = ({ ontology }: OpenOntology) =>
     .map(axiom => JSON.stringify({ ...axiom, near: undefined }))
     .sort()
 
-test.each(seeds)("what others say of a renamed entity follows it (%s)", async seed => {
+test.each(testSeeds(3))("what others say of a renamed entity follows it (%s)", async seed => {
   const random = randomNumbers(seed)
   const oneOf = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)]!
   const restart = await newDraftStore(...start.map(name => `Declaration(Class(<${iriOf(name)}>))`))

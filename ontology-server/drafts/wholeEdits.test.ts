@@ -12,6 +12,7 @@ import { Refusal } from "../Refusal.ts"
 import { takeNamedStep } from "../routes/undo.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
+import { testSeeds } from "../testSeeds.ts"
 import { publish, pull } from "./exchange.ts"
 import { restore } from "./restore.ts"
 import { mia, newDraftStore, olga } from "./testDraftStore.ts"
@@ -238,10 +239,9 @@ async function shortest(acts: readonly Act[], fault: string): Promise<[readonly 
   return [acts, fault]
 }
 
-const [first = 1, last = 60] = (process.env.SEEDS ?? "").split("-").filter(Boolean).map(Number)
-
-test("who only replaces something never leaves a half of it, whatever is undone, published, pulled and restored", async () => {
-  for (let seed = first; seed <= last; seed++) {
+test.each(testSeeds(60))(
+  "who only replaces something never leaves a half of it, whatever is undone, published, pulled and restored (%s)",
+  async seed => {
     const random = randomNumbers(seed)
     const names = seed % 2 === 0 ? inFlat : [...inFlat, ...nesting]
     const acts = Array.from(
@@ -249,8 +249,8 @@ test("who only replaces something never leaves a half of it, whatever is undone,
       (): Act => [names[Math.floor(random() * names.length)]!, Math.round(random() * 99) / 100],
     )
     const fault = await run(acts).catch(String)
-    if (fault === undefined) continue
+    if (fault === undefined) return
     const [needed, why] = await shortest(acts, fault)
-    expect([seed, why]).toEqual(needed.map(([name, random]) => `${name} ${random}`))
-  }
-})
+    expect(why).toEqual(needed.map(([name, random]) => `${name} ${random}`))
+  },
+)

@@ -6,6 +6,7 @@ import { entails } from "../reasoning/entails.ts"
 import { extractModule } from "../reasoning/extractModule.ts"
 import { namesIn } from "../reasoning/namesIn.ts"
 import { axiomsIn } from "../testAxioms.ts"
+import { testSeeds } from "../testSeeds.ts"
 import { findExplanation } from "./findExplanation.ts"
 
 const writer = functionalWriter({ shorten: iri => `:${iri.split("#")[1]}` })
@@ -28,50 +29,53 @@ function sorted(justifications: readonly (readonly OwlAxiom[])[]): string[][] {
     .sort((one, other) => (`${one}` < `${other}` ? -1 : 1))
 }
 
-test("over random ontologies: exactly the sets of axioms of which every one is needed", async () => {
-  const random = randomNumbers(7)
-  const pick = (...texts: readonly string[]) => texts[random(texts.length)]!
-  const name = () => pick(":A", ":B", ":C", ":D")
-  const part = () =>
-    pick(
-      name(),
-      name(),
-      `ObjectSomeValuesFrom(${pick(":r", ":s")} ${name()})`,
-      `ObjectIntersectionOf(${name()} ${name()})`,
-    )
-  const axiom = () =>
-    pick(
-      `SubClassOf(${part()} ${part()})`,
-      `SubClassOf(${part()} ${part()})`,
-      `EquivalentClasses(${name()} ${part()})`,
-      `DisjointClasses(${name()} ${name()})`,
-      "SubObjectPropertyOf(:r :s)",
-      "TransitiveObjectProperty(:s)",
-      `ObjectPropertyDomain(:s ${name()})`,
-      `ClassAssertion(${name()} :a)`,
-      "ObjectPropertyAssertion(:r :a :b)",
-    )
-  let explained = 0
-  for (let round = 0; round < 150; round++) {
-    const axioms = axiomsIn(Array.from({ length: 7 }, axiom).join("\n"))
-    const text = pick(
-      `SubClassOf(${name()} ${name()})`,
-      `SubClassOf(${name()} owl:Nothing)`,
-      `ClassAssertion(${name()} :a)`,
-    )
-    const [statement] = axiomsIn(text)
-    const parts = subsets(axioms).filter(part => entails(part, statement!))
-    const minimal = parts.filter(
-      part => !parts.some(other => other.length < part.length && other.every(each => part.includes(each))),
-    )
-    expect(
-      await explain(axioms, text),
-      `${axioms.map(each => writer.axiom(each)).join("\n")}\n${text}`,
-    ).toEqual(sorted(minimal))
-    if (minimal.length > 0 && minimal[0]!.length > 0) explained++
-  }
-  expect(explained).toBeGreaterThan(30)
-})
+test.each(testSeeds([7]))(
+  "over random ontologies: exactly the sets of axioms of which every one is needed (%s)",
+  async seed => {
+    const random = randomNumbers(seed)
+    const pick = (...texts: readonly string[]) => texts[random(texts.length)]!
+    const name = () => pick(":A", ":B", ":C", ":D")
+    const part = () =>
+      pick(
+        name(),
+        name(),
+        `ObjectSomeValuesFrom(${pick(":r", ":s")} ${name()})`,
+        `ObjectIntersectionOf(${name()} ${name()})`,
+      )
+    const axiom = () =>
+      pick(
+        `SubClassOf(${part()} ${part()})`,
+        `SubClassOf(${part()} ${part()})`,
+        `EquivalentClasses(${name()} ${part()})`,
+        `DisjointClasses(${name()} ${name()})`,
+        "SubObjectPropertyOf(:r :s)",
+        "TransitiveObjectProperty(:s)",
+        `ObjectPropertyDomain(:s ${name()})`,
+        `ClassAssertion(${name()} :a)`,
+        "ObjectPropertyAssertion(:r :a :b)",
+      )
+    let explained = 0
+    for (let round = 0; round < 150; round++) {
+      const axioms = axiomsIn(Array.from({ length: 7 }, axiom).join("\n"))
+      const text = pick(
+        `SubClassOf(${name()} ${name()})`,
+        `SubClassOf(${name()} owl:Nothing)`,
+        `ClassAssertion(${name()} :a)`,
+      )
+      const [statement] = axiomsIn(text)
+      const parts = subsets(axioms).filter(part => entails(part, statement!))
+      const minimal = parts.filter(
+        part => !parts.some(other => other.length < part.length && other.every(each => part.includes(each))),
+      )
+      expect(
+        await explain(axioms, text),
+        `${axioms.map(each => writer.axiom(each)).join("\n")}\n${text}`,
+      ).toEqual(sorted(minimal))
+      if (minimal.length > 0 && minimal[0]!.length > 0) explained++
+    }
+    expect(explained).toBeGreaterThan(30)
+  },
+)
 
 test("an axiom counts, too, when only a later one makes it matter", async () => {
   const stated = [

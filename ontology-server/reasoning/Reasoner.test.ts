@@ -3,6 +3,7 @@ import { type Axiom, type ClassExpression, isLogicalAxiom, type OwlAxiom } from 
 import { Ontology } from "../owl/Ontology.ts"
 import { owl, xsd } from "../owl/vocabulary.ts"
 import { axiomsIn } from "../testAxioms.ts"
+import { testSeeds } from "../testSeeds.ts"
 import { canDecide, decide, entails, outside } from "./entails.ts"
 import { Individuals } from "./Individuals.ts"
 import { findMissing } from "./konclude/findMissing.ts"
@@ -54,7 +55,7 @@ function concluded({ conclusions }: { readonly conclusions: PackedConclusions })
   })
 }
 
-const seeds = Array.from({ length: 30 }, (_, seed) => seed)
+const seeds = testSeeds(30)
 
 test("after edits and queries follows what single questions find, in an ontology, its draft and an import", () => {
   for (const seed of seeds) {
@@ -199,7 +200,7 @@ test('"not" finds everybody who cannot be what others are not linked to', () => 
     { type: "ObjectSomeValuesFrom", property: "http://x#r", filler: meat },
   ]
   let count = 0
-  for (let seed = 0; seed < 150; seed++) {
+  for (const seed of testSeeds(150)) {
     const axioms = axiomsIn(excludingAxioms(seed, 4).join("\n"))
     const reasoner = new Reasoner([Ontology.of([...declarations, ...axioms]).snapshot()])
     if (!reasoner.conclusions.isConsistent) continue

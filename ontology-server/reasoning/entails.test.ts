@@ -1,6 +1,7 @@
 import { expect, test } from "vitest"
 import { isLogicalAxiom, type OwlAxiom } from "../owl/axioms.ts"
 import { readFunctional } from "../owl/readFunctional.ts"
+import { testSeeds } from "../testSeeds.ts"
 import { canDecide, decide, entails, outside } from "./entails.ts"
 import { inclusionsOf } from "./rules/inclusionsOf.ts"
 import { randomAxioms } from "./testRandomAxioms.ts"
@@ -280,7 +281,7 @@ test.each([
 
 test("nothing follows that is false in a world where the axioms hold", () => {
   let count = 0
-  for (let seed = 0; seed < 300; seed++) {
+  for (const seed of testSeeds(300)) {
     const world = new SmallWorld(seed)
     // Each third seed speaks of data.
     const possible = read(randomAxioms(seed * 3, 60).join("\n")).filter(axiom => world.holds(axiom))

@@ -3,6 +3,7 @@ import type { Axiom, OwlAxiom } from "../owl/axioms.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { axiomsIn } from "../testAxioms.ts"
+import { testSeeds } from "../testSeeds.ts"
 import { entails } from "./entails.ts"
 import { imagineWorld } from "./imagineWorld.ts"
 import { Possibilities } from "./Possibilities.ts"
@@ -45,7 +46,7 @@ function mayFollow(world: Possibilities, statement: OwlAxiom): boolean {
 
 test("what follows holds in every world that is imagined", () => {
   let count = 0
-  for (let seed = 0; seed < 40; seed++) {
+  for (const seed of testSeeds(40)) {
     const text = [...randomAxioms(seed, 6), ...disjunctiveAxioms(seed, 2)].join("\n")
     const worlds = worldsOf(text)
     count += worlds.length

@@ -10,6 +10,7 @@ import { Refusal } from "../Refusal.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
+import { testSeeds } from "../testSeeds.ts"
 import { takeNamedStep } from "./undo.ts"
 
 /** Classes keep their number here, whatever they are called. */
@@ -256,10 +257,10 @@ const names = [
   "redo",
   "redo",
 ]
-const [from = 1, to = 40] = (process.env.SEEDS ?? "").split("-").filter(Boolean).map(Number)
 
-test("whatever two people undo and redo, the ontology says what it would say without the undone steps, or stays", async () => {
-  for (let seed = from; seed <= to; seed++) {
+test.each(testSeeds(40))(
+  "whatever two people undo and redo, the ontology says what it would say without the undone steps, or stays (%s)",
+  async seed => {
     const random = randomNumbers(seed)
     const acts = Array.from(
       { length: 12 },
@@ -271,6 +272,6 @@ test("whatever two people undo and redo, the ontology says what it would say wit
       ],
     )
     const fault = await run(acts).catch(String)
-    if (fault !== undefined) expect.fail(`seed ${seed}\n${await shortest(acts, fault)}`)
-  }
-})
+    if (fault !== undefined) expect.fail(await shortest(acts, fault))
+  },
+)

@@ -20,6 +20,7 @@ import { mia, newTeamStore, olga } from "../drafts/testDraftStore.ts"
 import { localName } from "../indexes/EntityIndex.ts"
 import { rdfs } from "../owl/vocabulary.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
+import { testSeeds } from "../testSeeds.ts"
 import { temporaryFolder } from "../testServer.ts"
 import { sourceOf } from "../testTyping.ts"
 import { ChangeHistory, type HistoryEntry, type HistoryStep } from "./ChangeHistory.ts"
@@ -47,43 +48,46 @@ vi.mock("node:fs/promises", async original => {
   return { ...all, statfs, open: watched(all.open), rename: watched(all.rename), rm: watched(all.rm) }
 })
 
-test("a history of which the beginning is packed tells what it told before", async () => {
-  const path = join(await temporaryFolder(), "changes.log")
-  const random = randomNumbers(5)
-  const [whole, kept] = [new ChangeHistory(), new ChangeHistory()]
-  const ends: number[] = []
-  const next = randomSteps(random, whole)
-  const { log } = await AppendLog.open<HistoryStep, object>(path)
-  const take = async (number: number) => {
-    const step = next(number)
-    for (const history of [whole, kept]) history.follow(step, [])
-    const body = await log.append(step, { text: "x".repeat(random() < 0.02 ? 200_000 : 5) }, () => {})
-    if (step.type === "change") for (const history of [whole, kept]) history.locate(step.id, body)
-    ends.push(endOf(body))
-  }
-  for (let number = 1; number <= 900; number++) {
-    await take(number)
-    if (number % 150 > 0) continue
-    const before = ends.at(-1 - Math.floor(random() * 100))!
-    const packing = log.replace<KnownSteps>(upTo => packLog(path, before, upTo))
-    // Others go on meanwhile.
-    for (let more = 0; more < 20; more++) await take(++number)
-    const { beginning, known } = await packing
-    const earlier = new EarlierSteps(path, beginning)
-    // The disk is out of reach for a moment.
-    renameSync(path, `${path}.away`)
-    expect(earlier.read(1)).toBeUndefined()
-    renameSync(`${path}.away`, path)
-    kept.letGo(earlier, known.history)
-    const again = new ChangeHistory()
-    again.begin(earlier, known.history)
-    for (const { head, body } of (await AppendLog.open<HistoryStep, object>(path)).entries)
-      again.follow(head, body)
-    const expected = toldBy(whole)
-    expect(toldBy(kept)).toEqual(expected)
-    expect(toldBy(again)).toEqual(expected)
-  }
-})
+test.each(testSeeds([5]))(
+  "a history of which the beginning is packed tells what it told before (%s)",
+  async seed => {
+    const path = join(await temporaryFolder(), "changes.log")
+    const random = randomNumbers(seed)
+    const [whole, kept] = [new ChangeHistory(), new ChangeHistory()]
+    const ends: number[] = []
+    const next = randomSteps(random, whole)
+    const { log } = await AppendLog.open<HistoryStep, object>(path)
+    const take = async (number: number) => {
+      const step = next(number)
+      for (const history of [whole, kept]) history.follow(step, [])
+      const body = await log.append(step, { text: "x".repeat(random() < 0.02 ? 200_000 : 5) }, () => {})
+      if (step.type === "change") for (const history of [whole, kept]) history.locate(step.id, body)
+      ends.push(endOf(body))
+    }
+    for (let number = 1; number <= 900; number++) {
+      await take(number)
+      if (number % 150 > 0) continue
+      const before = ends.at(-1 - Math.floor(random() * 100))!
+      const packing = log.replace<KnownSteps>(upTo => packLog(path, before, upTo))
+      // Others go on meanwhile.
+      for (let more = 0; more < 20; more++) await take(++number)
+      const { beginning, known } = await packing
+      const earlier = new EarlierSteps(path, beginning)
+      // The disk is out of reach for a moment.
+      renameSync(path, `${path}.away`)
+      expect(earlier.read(1)).toBeUndefined()
+      renameSync(`${path}.away`, path)
+      kept.letGo(earlier, known.history)
+      const again = new ChangeHistory()
+      again.begin(earlier, known.history)
+      for (const { head, body } of (await AppendLog.open<HistoryStep, object>(path)).entries)
+        again.follow(head, body)
+      const expected = toldBy(whole)
+      expect(toldBy(kept)).toEqual(expected)
+      expect(toldBy(again)).toEqual(expected)
+    }
+  },
+)
 
 const x = (name: string) => `http://x#${name}`
 const note = (user: typeof mia, label: string) => ({

@@ -4,6 +4,7 @@ import { expect, test } from "vitest"
 import type { Axiom } from "../owl/axioms.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
+import { testSeeds } from "../testSeeds.ts"
 import { layOut } from "./changeText.ts"
 import { patchText } from "./patchText.ts"
 import { saysTheSame } from "./readBack.ts"
@@ -32,7 +33,7 @@ const strictReaders = {
 }
 
 test.each(["turtle", "rdfxml"] as const)("%s: others can read a text after any edits of prefixes", format => {
-  for (let seed = 1; seed <= 60; seed++) {
+  for (const seed of testSeeds(60)) {
     const random = randomNumbers(seed)
     const pick = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)]!
     const { ontology } = parseWithComments(turtle, "turtle")
