@@ -75,9 +75,11 @@ test("what is found after a save is not offered to be saved", () => {
   expect(screen.queryByRole("button", { name: "Save Anyway" })).toBeNull()
 })
 
-test("when a button that is gone afterwards has brought another text, the keys go to the text", () => {
+test("the keys go to the text after “Save”, and when a button that is gone afterwards has brought another text", async () => {
   const { rerender } = render(draw("# mine"))
   const field = screen.getByRole("textbox", { name: "Source text" })
+  await userEvent.click(screen.getByRole("button", { name: "Save" }))
+  expect(document.activeElement).toBe(field)
   field.blur()
   rerender(draw("# mine and theirs"))
   expect(document.activeElement).toBe(field)

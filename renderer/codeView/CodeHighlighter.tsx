@@ -253,6 +253,12 @@ export function CodeHighlighter({
     setFoldedRegions(nothingFolded)
   }
 
+  const pressSave = () => {
+    // A refused save leaves the button there, and Ctrl+Z would undo an edit of the ontology.
+    enterText()
+    save()
+  }
+
   const save = () => {
     if (!hasUnsavedChanges) return
     if (errorLines.length > 0) setShowsErrors(true)
@@ -300,7 +306,7 @@ export function CodeHighlighter({
         onDownload={isPartial ? undefined : () => downloadSource(source.text, format)}
         isEditing={isEditing}
         onToggleEdit={readOnly || citationMode ? undefined : toggleEdit}
-        onSave={hasUnsavedChanges ? save : undefined}
+        onSave={hasUnsavedChanges ? pressSave : undefined}
       >
         <SearchBox field={searchField} search={search} scopeNote={searchScopeNote} onLeave={enterText} />
       </CodeToolbar>
