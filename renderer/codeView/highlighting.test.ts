@@ -223,9 +223,7 @@ test("knows formats by their usual names and sizes", () => {
     sameCodeFormat("obo", " OBO"),
     sameCodeFormat("owl", "owlxml"),
   ]).toEqual([true, true, false])
-  expect(["obo", "functional"].map(format => maxCodeViewBytes(normalizeCodeFormat(format)!))).toEqual([
-    62_914_560, 10_485_760,
-  ])
+  expect([maxCodeViewBytes("obo"), maxCodeViewBytes("functional")]).toEqual([62_914_560, 10_485_760])
 })
 
 test("cuts a text that is too large at the end of a line", () => {
