@@ -226,6 +226,17 @@ test("a tree is found as it was left, unless something else was selected meanwhi
   expect(screen.getByRole("tree").scrollTop).toBe(0)
 })
 
+test("a tree scrolls to what was selected already when that is to be seen again", () => {
+  const shown = vi.spyOn(Element.prototype, "scrollIntoView")
+  const { redraw } = drawPanel({ selectedItem: pie })
+  shown.mockClear()
+  redraw({ selectedItem: pie, viewMode: "asserted" })
+  expect(shown).not.toHaveBeenCalled()
+  redraw({ selectedItem: pie, sightings: 1 })
+  expect(shown.mock.contexts.map(row => (row as Element).textContent)).toEqual(["Pie"])
+  shown.mockRestore()
+})
+
 test("the panel keeps the width that somebody gave it", async () => {
   drawPanel()
   screen.getByRole("separator").focus()

@@ -245,6 +245,7 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
             madeRowId={props.madeRowId}
             place={props.place}
             onLeavePlace={props.onLeavePlace}
+            sightings={props.sightings}
             rows={rows}
             selectedId={selectedItem?.id}
             chosenKey={chosenKey}

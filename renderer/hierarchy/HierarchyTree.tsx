@@ -20,6 +20,7 @@ interface HierarchyTreeProps {
   readonly madeRowId: string | null | undefined
   readonly place: TreePlace | undefined
   readonly onLeavePlace: ((kind: EntityKind, place: TreePlace) => void) | undefined
+  readonly sightings: number | undefined
   readonly onSelect: (row: HierarchyRowModel) => void
   /** Given where several can be chosen. */
   readonly onCheck: ((row: HierarchyRowModel) => void) | undefined
@@ -35,7 +36,7 @@ const plainRows = 200
 
 /** The scrolling rows with their keyboard: arrows move and open, as in every file tree. */
 export function HierarchyTree(props: HierarchyTreeProps) {
-  const { kind, rows, selectedId, chosenKey, takesFocus, expandedNodes } = props
+  const { kind, rows, selectedId, chosenKey, takesFocus, expandedNodes, sightings } = props
   const { searchQuery, onSelect, onCheck, onToggle, renderRow } = props
   const list = useRef<VirtualListHandle>(null)
   const selectedIndex = indexOfNode(rows, selectedId, chosenKey)
@@ -47,11 +48,13 @@ export function HierarchyTree(props: HierarchyTreeProps) {
   const scrollTo = (index: number) => list.current?.scrollToIndex(index === last ? rows.length - 1 : index)
 
   // Whoever comes back finds the rows where they were, unless something else was selected meanwhile.
-  const isPlaceKept = useRef(props.place?.selectedId === selectedId)
+  const isPlaceKept = useRef(props.place?.selectedId === selectedId && props.place?.sightings === sightings)
   const returnToPlace = useEffectEvent(() => {
     if (list.current && props.place && isPlaceKept.current) list.current.top = props.place.top
   })
-  const leavePlace = useEffectEvent((top: number) => props.onLeavePlace?.(kind, { top, selectedId }))
+  const leavePlace = useEffectEvent((top: number) =>
+    props.onLeavePlace?.(kind, { top, selectedId, sightings }),
+  )
   useLayoutEffect(() => {
     const view = list.current
     returnToPlace()
@@ -70,16 +73,16 @@ export function HierarchyTree(props: HierarchyTreeProps) {
   const hasSelectedRow = selectedRow !== undefined
   const showSelected = useEffectEvent(() => scrollTo(selectedIndex))
   const isSearching = searchQuery !== ""
-  const shownId = useRef(selectedId)
+  const shown = useRef({ selectedId, sightings })
   useEffect(() => {
-    const isNew = shownId.current !== selectedId
-    shownId.current = selectedId
+    const isNew = shown.current.selectedId !== selectedId || shown.current.sightings !== sightings
+    shown.current = { selectedId, sightings }
     // A link that led here is gone with the entity in which it stood.
     if (isNew) takeFocus()
     const wasThere = isPlaceKept.current
     isPlaceKept.current = false
     if (selectedId && hasSelectedRow && !wasThere && (isNew || !isSearching)) showSelected()
-  }, [selectedId, hasSelectedRow, isSearching])
+  }, [selectedId, sightings, hasSelectedRow, isSearching])
   useEffect(() => {
     if (searchQuery) list.current?.scrollToIndex(0)
   }, [searchQuery])

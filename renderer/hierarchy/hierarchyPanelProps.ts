@@ -9,6 +9,7 @@ import type { AddMode } from "./hierarchyCommands.ts"
 export interface TreePlace {
   readonly top: number
   readonly selectedId: string | undefined
+  readonly sightings?: number | undefined
 }
 
 export interface SearchWords {
@@ -41,6 +42,8 @@ export interface EntityHierarchyPanelProps<Node extends HierarchyNode> {
   /** Where the tree was when it was left. */
   readonly place?: TreePlace | undefined
   readonly onLeavePlace?: (kind: EntityKind, place: TreePlace) => void
+  /** Grows when the tree is to scroll to what is selected, though that may be the same as before. */
+  readonly sightings?: number | undefined
   readonly onAddItem?: (mode: AddMode) => void
   readonly onDeleteItem?: () => void
   readonly onMakeSiblingsDisjoint?: () => void

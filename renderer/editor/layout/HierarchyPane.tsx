@@ -48,6 +48,7 @@ export function HierarchyPane() {
     topLevelTotal: model.topLevelClassTotal,
     madeRowId: model.madeRowId,
     place: model.treePlaces[model.entitiesTab],
+    sightings: model.sightings[model.entitiesTab],
   }))
   const { dragsClasses } = creationHabits(useEditorScreen(model => model.savedEntityPreferences))
   const failure = useEditorScreen(listFailure)

@@ -133,6 +133,9 @@ test("what is selected can be seen in the other view, too", async () => {
   onTestFinished(startScreen(store))
   store.getState().setHierarchyViewMode("inferred")
   await expect.poll(() => store.getState().expandedNodes).toContain(x("Wine"))
+  expect(store.getState().sightings.Classes).toBe(1)
+  store.getState().openSearchResult({ ...entity("Riesling"), type: "CLASS" })
+  expect(store.getState().sightings.Classes).toBe(2)
 })
 
 test("whoever turns to another class is asked about the note that they were typing, and can go back to it", async () => {

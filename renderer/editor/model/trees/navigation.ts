@@ -17,7 +17,7 @@ import type { ScreenGroup } from "../screenGroup.ts"
 import { askAboutNotes } from "./askAboutNotes.ts"
 import { entitiesOf, heldEntity } from "./heldEntities.ts"
 import { shownReasoner, sourceData, viewModeOf, withClasses } from "./hierarchySources.ts"
-import { leavingKind } from "./shownKind.ts"
+import { leavingKind, withSighting } from "./shownKind.ts"
 
 interface NavigationGroup {
   readonly operations: {
@@ -59,6 +59,7 @@ export const navigationGroup: ScreenGroup<NavigationGroup> = {
         activeEditorTab: "Entities",
         entitiesTab: kind,
         selectedItem: entity,
+        sightings: withSighting(model, kind),
       }))
       const isFilteredOut = !findNode(get().filterRecursively(), entity.id)
       if (isFilteredOut) set({ searchQuery: "", shownSearch: "" })

@@ -25,6 +25,8 @@ interface ShownKindGroup {
     readonly leftSelections: Readonly<Partial<Record<EntityKind, SelectedEntity>>>
     /** Where the tree or list of each kind was scrolled to when it was left. */
     readonly treePlaces: Readonly<Partial<Record<EntityKind, TreePlace>>>
+    /** How often each tree was to scroll to what is selected, though that may be the same as before. */
+    readonly sightings: Readonly<Partial<Record<EntityKind, number>>>
     readonly hierarchyViewModes: Readonly<Record<EntityKind, HierarchyViewMode>>
     /** The kinds whose lists were asked for again since the ontology was opened. */
     readonly loadedEntityRequests: ReadonlySet<EntityKind>
@@ -46,6 +48,14 @@ interface ShownKindGroup {
   }
 }
 
+/** Has the tree of a kind scroll to what is selected. */
+export function withSighting(
+  { sightings }: ShownKindGroup["ofOntology"],
+  kind: EntityKind,
+): ShownKindGroup["ofOntology"]["sightings"] {
+  return { ...sightings, [kind]: (sightings[kind] ?? 0) + 1 }
+}
+
 export const allAsserted: ShownKindGroup["ofOntology"]["hierarchyViewModes"] = {
   Classes: "asserted",
   ObjectProperties: "asserted",
@@ -60,6 +70,7 @@ export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
     selectedItem: null,
     leftSelections: {},
     treePlaces: {},
+    sightings: {},
     hierarchyViewModes: allAsserted,
     loadedEntityRequests: new Set(),
   },
@@ -74,8 +85,9 @@ export const shownKindGroup: ScreenGroup<ShownKindGroup> = {
     },
 
     setHierarchyViewMode(mode) {
-      set(({ hierarchyViewModes, entitiesTab }) => ({
-        hierarchyViewModes: { ...hierarchyViewModes, [entitiesTab]: mode },
+      set(model => ({
+        hierarchyViewModes: { ...model.hierarchyViewModes, [model.entitiesTab]: mode },
+        sightings: withSighting(model, model.entitiesTab),
       }))
     },
 
