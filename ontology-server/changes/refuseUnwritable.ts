@@ -5,6 +5,7 @@ import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
 import { languageTag } from "../owl/languageTag.ts"
 import type { Ontology } from "../owl/Ontology.ts"
 import { tagOfProperty } from "../owl/rdf/writeRdfXml.ts"
+import { quoted } from "../owl/SyntaxFault.ts"
 import { Refusal } from "../Refusal.ts"
 
 /** Control characters, halves of a character and what Unicode keeps for no character at all. */
@@ -21,14 +22,19 @@ export function refuseUnwritable({ added, removed }: AxiomChanges, format: Ontol
   const oldTags = new Set<string | undefined>()
   for (const { language } of literalsIn(removed)) oldTags.add(language)
   for (const { language } of literalsIn(added))
-    if (language !== undefined && languageTag(language) !== language && !oldTags.has(language))
-      throw new Refusal("invalid", `“${language}” is no language tag. Write it like “en” or “pt-BR”.`)
+    if (language !== undefined && !isLanguageTag(language) && !oldTags.has(language))
+      throw new Refusal("invalid", `${quoted(language)} is no language tag. Write it like “en” or “pt-BR”.`)
   // Comments may hold any, but in XML.
   const isXml = format === "rdfxml" || format === "owlxml"
   const texts = unwritableIn(isXml ? added : added.filter(({ type }) => type !== "Comment"))
   const old = new Set(texts.length > 0 ? unwritableIn(removed) : [])
   if (texts.some(text => !old.has(text)))
     throw new Refusal("invalid", "This text contains control characters, which ontology files cannot hold.")
+}
+
+/** Readers of Turtle look for the end of a tag nearby. */
+function isLanguageTag(text: string): boolean {
+  return text.length <= 100 && languageTag(text) === text
 }
 
 /** Refuses values that their datatype does not have. Those that were there before may stay. */

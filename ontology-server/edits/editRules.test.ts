@@ -806,6 +806,17 @@ const refusals: [op: Record<string, string> & { type: EditType }, kind: RefusalK
     "invalid",
     "“en_US” is no language tag.",
   ],
+  [
+    {
+      type: "addAnnotation",
+      iri: ":Pizza",
+      property: "rdfs:label",
+      value: "Pizza",
+      language: "a".repeat(200),
+    },
+    "invalid",
+    "a…” is no language tag.",
+  ],
   [{ type: "addSubClassOf", iri: ":Pizza", target: ":Pizza" }, "invalid", itself],
   [{ type: "addSameIndividual", iri: ":lunch", target: ":lunch" }, "invalid", itself],
   [{ type: "addSubPropertyOf", iri: ":isIn", target: ":isIn" }, "invalid", itself],
