@@ -61,7 +61,7 @@ export function NewEntityBar(props: NewEntityBarProps) {
   const caption =
     kind === "Individuals"
       ? `New instance of ${props.instanceOf ?? text.top}:`
-      : `New ${placement === "sibling" ? placement : text.child} of ${reference}:`
+      : `New ${selected && placement === "sibling" ? placement : text.child} of ${reference}:`
   return (
     <>
       <div role="toolbar" aria-label="New entities" className="flex px-2 pt-1">
