@@ -98,18 +98,20 @@ export function without(sentence: Sentence, cut: ReadonlySet<SentenceValue>, sig
     verbs.push({ ...verb, lead, values: [moved, ...values.slice(1)].map(value => ({ ...value })) })
   }
   const isDotted = sentence.rest === ""
+  const formerLast = sentence.verbs.at(-1)?.values.at(-1)
   for (const [place, verb] of verbs.entries())
     for (const [index, value] of verb.values.entries()) {
       const isLast = index === verb.values.length - 1
       const isEnd = isLast && place === verbs.length - 1 && isDotted
       const sign = isEnd ? signs.end : isLast ? signs.last : signs.between
       if (sign === "") value.gap = ""
+      else if (isEnd && value.sign !== sign && ![value, formerLast!].some(({ gap }) => gap.includes("#")))
+        value.gap = formerLast!.gap
       else if (sign === signs.between && value.sign !== sign && !value.gap.includes("#"))
         value.gap = verb.values.find(each => each.sign === sign && !each.gap.includes("#"))?.gap ?? signs.gap
       value.sign = sign
     }
   const last = verbs.at(-1)?.values.at(-1)
-  const formerLast = sentence.verbs.at(-1)?.values.at(-1)
   // Behind a whole statement in one line, a comment is about all of it.
   if (last && formerLast && cut.has(formerLast) && !/[\r\n]/.test(sentenceText(sentence)))
     last.trail += formerLast.trail

@@ -1369,6 +1369,14 @@ ${name} a owl:Class ;\n${indent}rdfs:label "A" .\n`
   expect(patched(text, "turtle", change)).toContain(`\n:Beet a owl:Class ;\n${next}rdfs:label "B" .`)
 })
 
+test.each(["", " ", "\n"])("Turtle: without its last value, a statement still ends with “%s.”", gap => {
+  const head = `@prefix : <http://x.org/#> . @prefix owl: <http://www.w3.org/2002/07/owl#> .
+@prefix rdfs: <http://www.w3.org/2000/01/rdf-schema#> .
+:Pie a owl:Class;\n  rdfs:label "Pie"`
+  const change: Change = () => ({ removed: [label("Pie", "Tart")] })
+  expect(patched(`${head};\n  rdfs:label "Tart"${gap}.\n`, "turtle", change)).toBe(`${head}${gap}.\n`)
+})
+
 test("Turtle: the declaration that no longer follows from the rest", () => {
   const text = turtle
     .replace("@prefix owl:", "@prefix rdf: <http://www.w3.org/1999/02/22-rdf-syntax-ns#> .\n@prefix owl:")
