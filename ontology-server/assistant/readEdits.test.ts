@@ -45,8 +45,8 @@ test.each(testSeeds([5]).flatMap(seed => formats.map(format => [format, seed] as
           withoutComments,
           () => undefined,
         )
-        if (!expected) expect(found).toBeUndefined()
-        else if (isAboutItself(expected)) {
+        if (!expected) expect(found && isAboutItself(found, ontology)).toBeFalsy()
+        else if (isAboutItself(expected, ontology)) {
           const added = expected.added.filter(axiom => !ontology.has(axiom))
           expect(otherwise(found?.added, added)).toEqual([])
           expect(otherwise(found?.removed, expected.removed)).toEqual([])
@@ -58,10 +58,12 @@ test.each(testSeeds([5]).flatMap(seed => formats.map(format => [format, seed] as
   },
 )
 
-/** Without its declaration a property means something else everywhere. Such an edit is refused anyway. */
-function isAboutItself({ added, removed }: AxiomChanges): boolean {
+/** What becomes a property, ceases to be one or is two things means something else everywhere. Such an edit is refused anyway. */
+function isAboutItself({ added, removed }: AxiomChanges, ontology: Ontology): boolean {
   return ![...added, ...removed].some(
-    axiom => axiom.type === "Declaration" && axiom.kind.endsWith("Property"),
+    axiom =>
+      axiom.type === "Declaration" &&
+      [axiom.kind, ...ontology.kindsOf(axiom.entity)].some(kind => kind.endsWith("Property")),
   )
 }
 

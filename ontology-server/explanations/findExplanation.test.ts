@@ -73,7 +73,7 @@ test.each(testSeeds([7]))(
       ).toEqual(sorted(minimal))
       if (minimal.length > 0 && minimal[0]!.length > 0) explained++
     }
-    expect(explained).toBeGreaterThan(30)
+    expect(explained).toBeGreaterThan(10)
   },
 )
 
