@@ -21,7 +21,7 @@ import { editRules, isEditType } from "./editRules.ts"
 import { isFullIri, newIri } from "./naming.ts"
 import { relateAllDisjoint } from "./relatingClasses.ts"
 import { refuseStale } from "./stating.ts"
-import { whoChanged, whoReplaced } from "./whoChanged.ts"
+import { refuseReplaced, whoChanged, whoReplaced } from "./whoChanged.ts"
 
 /** So many are made before anybody notices. */
 const mostOps = 500
@@ -47,8 +47,9 @@ export async function applyOps(
   const isLarge =
     (ops.length > mostOps && !allDisjoint(ops)) ||
     ops.some(({ type, iri }) => type in deletionRules && isUsedOften(open, iri))
+  let change: AppliedChange | undefined
   try {
-    return await (isLarge ? commitLarge(open, { ops }, origin) : open.commitAll(editsOf(open, ops), origin))
+    change = await (isLarge ? commitLarge(open, { ops }, origin) : open.commitAll(editsOf(open, ops), origin))
   } catch (error) {
     throw replaced && !/Annotation$/.test(replaced.type)
       ? whoReplaced(open, replaced, error)
@@ -56,6 +57,8 @@ export async function applyOps(
         ? whoChanged(open, main, error)
         : error
   }
+  if (!change && main?.type === "deleteAnnotation" && ops.length === 1) refuseReplaced(open, main)
+  return change
 }
 
 /** What a statement that is deleted and gets a successor is called in the history. */

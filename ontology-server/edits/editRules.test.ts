@@ -1113,7 +1113,12 @@ test("who edits an annotation that others have changed meanwhile hears of it, an
     { type: "addAnnotation", ...comment, value: "Rond", language: "fr" },
   )
   await expect(inFrench).rejects.toThrow("Ann changed this meanwhile.")
-  await edit({ type: "deleteAnnotation", ...comment, value: "Thin" })
+  const remove = (value: string) => edit({ type: "deleteAnnotation", ...comment, value })
+  await expect(remove("Round")).rejects.toMatchObject({
+    message: "Ann changed this meanwhile. It now says “Thin”.",
+  })
+  await remove("Thin")
+  await remove("Round")
   await expect(change("Thin", "Hot")).rejects.toMatchObject({
     message: `${desktopUser.name} deleted this meanwhile. Confirm again to add it anew.`,
     extra: { now: {} },

@@ -1,3 +1,4 @@
+import type { AnnotationLiteral } from "../../protocol/entities.ts"
 import { annotationRecord } from "../entities/annotationsOf.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
 import { OntologyHeader } from "../indexes/OntologyHeader.ts"
@@ -15,13 +16,41 @@ const mostShown = 200
  * Says in place of a refusal who has changed the annotation that an edit replaces, and what it says `now`: another try
  * can replace that. Without an IRI it is said about the ontology. Gives the same error when it is about something else, or when nobody knows.
  */
-export function whoChanged(
-  open: OpenOntology,
-  { type, iri, ...op }: Pick<EditOp, "type" | "iri" | "property" | "value" | "oldValue">,
-  error: unknown,
-): unknown {
-  if (!(error instanceof Refusal && error.extra.outdated) || !/^(update|delete)Annotation$/.test(type))
+export function whoChanged(open: OpenOntology, op: AnnotationEdit, error: unknown): unknown {
+  if (!(error instanceof Refusal && error.extra.outdated) || !/^(update|delete)Annotation$/.test(op.type))
     return error
+  const found = successorOf(open, op)
+  if (!found) return error
+  const { by, literal } = found
+  return literal
+    ? new Refusal("conflict", `${nowSays(by, literal)} Confirm again to replace that.`, {
+        ...outdated,
+        now: { literal },
+      })
+    : new Refusal("conflict", `${by} deleted this meanwhile. Confirm again to add it anew.`, {
+        ...outdated,
+        now: {},
+      })
+}
+
+/** What is gone counts as deleted. But whoever deletes an annotation must hear of it when others have made another one of it. */
+export function refuseReplaced(open: OpenOntology, deletion: AnnotationEdit): void {
+  const { by, literal } = successorOf(open, deletion) ?? {}
+  if (by !== undefined && literal) throw new Refusal("conflict", nowSays(by, literal), outdated)
+}
+
+type AnnotationEdit = Pick<EditOp, "type" | "iri" | "property" | "value" | "oldValue">
+
+function nowSays(by: string, { value }: AnnotationLiteral): string {
+  const shown = value.length > mostShown ? `${value.slice(0, mostShown)}…` : value
+  return `${by} changed this meanwhile. It now says “${shown}”.`
+}
+
+/** Who has changed an annotation last, and what it says by now: nothing when it was deleted. */
+function successorOf(
+  open: OpenOntology,
+  { type, iri, ...op }: AnnotationEdit,
+): { readonly by: string; readonly literal?: AnnotationLiteral } | undefined {
   const property = open.names.expand(op.property)
   let text: unknown = type === "updateAnnotation" ? op.oldValue : op.value
   let by: string | undefined
@@ -49,22 +78,8 @@ export function whoChanged(
       ? OntologyHeader.of(open).statements("OntologyAnnotation")
       : open.ontology.find("AnnotationAssertion", "subject", iri)
   const now = property && typeof text === "string" ? chooseAnnotation(stated, property, text) : undefined
-  if (by === undefined || (text !== undefined && !now)) return error
-  if (!now)
-    return new Refusal("conflict", `${by} deleted this meanwhile. Confirm again to add it anew.`, {
-      ...outdated,
-      now: {},
-    })
-  const record = annotationRecord(now)
-  const shown = record.value.length > mostShown ? `${record.value.slice(0, mostShown)}…` : record.value
-  return new Refusal(
-    "conflict",
-    `${by} changed this meanwhile. It now says “${shown}”. Confirm again to replace that.`,
-    {
-      ...outdated,
-      now: { literal: record },
-    },
-  )
+  if (by === undefined || (text !== undefined && !now)) return undefined
+  return { by, ...(now && { literal: annotationRecord(now) }) }
 }
 
 /** The same for any other statement that was to be replaced: somebody has put something else in its place, or deleted it. */
