@@ -69,6 +69,17 @@ test("rows that are named by an annotation stand in the order of these names", (
   expect(rows()).toEqual(["Thing", "Dessert", "Torte 10", "Speisen", "Torte 9", "Torte 10"])
 })
 
+test("a picker says by their labels which properties mean the same", () => {
+  const closeTo = { iri: idOf("RO_2"), type: "objectProperty", label: "close to" } as const
+  const near = {
+    ...node("near"),
+    equivalentProperties: [closeTo.iri, `inverse(${closeTo.iri})`, idOf("by")],
+    names: { [closeTo.iri]: closeTo },
+  }
+  drawPanel({ entitiesTab: "ObjectProperties", filteredData: [near], hideToolbarActions: true })
+  expect(rows()).toEqual(["near ≡ close to, inverse(close to), by"])
+})
+
 test.each([
   ["Flan{Enter}", "Flan"],
   ["  Flan {Enter}", "Flan"],

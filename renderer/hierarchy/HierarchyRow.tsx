@@ -300,9 +300,9 @@ function KindBadge({ row, kind, isRepeated }: HierarchyRowProps) {
   return <EntityTypeBadge type={type} isDefined={isDefined} isRepeated={isRepeated} tooltip={tooltip} />
 }
 
-function propertyName(text: string): string {
+function propertyName(text: string, names: HierarchyNode["names"]): string {
   const inverse = /^inverse\((.*)\)$/.exec(text)?.[1]
-  return inverse === undefined ? shortIriName(text) : `inverse(${shortIriName(inverse)})`
+  return inverse ? `inverse(${propertyName(inverse, names)})` : (names?.[text]?.label ?? shortIriName(text))
 }
 
 /** What a reasoner has found out about the entity: names that mean the same, and types. */
@@ -310,7 +310,7 @@ function inferencesOf({ row: { node }, kind, showsInferences }: HierarchyRowProp
   const equivalents = [
     ...(node.equivalentClasses ?? []),
     ...(showsInferences ? (node.equivalentProperties ?? []) : []),
-  ].map(entry => (typeof entry === "string" ? propertyName(entry) : entry.label))
+  ].map(entry => (typeof entry === "string" ? propertyName(entry, node.names) : entry.label))
   const types = showsInferences && kind === "Individuals" ? (node.inferredTypes ?? []) : []
   return { equivalents, types }
 }

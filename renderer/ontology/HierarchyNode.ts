@@ -1,3 +1,5 @@
+import type { TextNames } from "../../protocol/entities.ts"
+
 export type HierarchyViewMode = "asserted" | "inferred"
 
 /** What the hierarchy panel draws of a node, whatever its kind. */
@@ -14,6 +16,8 @@ export interface HierarchyNode {
   readonly isDefined?: boolean | undefined
   readonly equivalentClasses?: readonly { readonly label: string }[] | undefined
   readonly equivalentProperties?: readonly (string | { readonly label: string })[] | undefined
+  /** What the IRIs of these properties stand for. */
+  readonly names?: TextNames | undefined
   readonly totalInstanceCount?: number | undefined
   readonly inferredTypes?: readonly { readonly iri: string; readonly label: string }[] | undefined
 }
