@@ -1,4 +1,5 @@
 import { largeJsonText, largestJson } from "../../protocol/ontologyFiles.ts"
+import { recognizeFormat } from "../../protocol/recognizeFormat.ts"
 import { Refusal } from "../Refusal.ts"
 import { inUtf8 } from "./decodeText.ts"
 import type { OntologyFormat } from "./formats.ts"
@@ -13,7 +14,6 @@ import { readTurtle } from "./rdf/readTurtle.ts"
 import { readFunctional } from "./readFunctional.ts"
 import { readManchester } from "./readManchester.ts"
 import { readOwlXml } from "./readOwlXml.ts"
-import { recognizeFormat } from "./recognizeFormat.ts"
 import { SyntaxFault } from "./SyntaxFault.ts"
 import { undeclaredNames } from "./undeclaredNames.ts"
 

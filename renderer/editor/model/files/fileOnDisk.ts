@@ -6,6 +6,7 @@ import {
 } from "../../../../protocol/compareSources.ts"
 import { fileNameIn, isOntologyFilePath } from "../../../../protocol/ontologyFiles.ts"
 import { onPageEvent } from "../../../../protocol/pageEvents.ts"
+import { recognizeFormat } from "../../../../protocol/recognizeFormat.ts"
 import type { ChangedFile } from "../../../../protocol/records.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
@@ -91,11 +92,13 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
           const { content, format, sourceVersion } = own
           const onDisk = asShown(file.fileContent)
           if (content === onDisk) return settle(file)
+          // Texts in two formats would be mixed.
+          const isComparable = recognizeFormat(content) === recognizeFormat(onDisk)
           const before = file.isBase64 || file.before === undefined ? content : asShown(file.before)
           get().openDialog("fileChanged", {
             file,
             comparison:
-              content === before
+              content === before || !isComparable
                 ? null
                 : { ...compareSources(before, content, onDisk), format, sourceVersion },
           })

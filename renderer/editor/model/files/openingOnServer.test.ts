@@ -71,6 +71,27 @@ test("what only imports have is listed when they are taken in", async () => {
   }
 })
 
+test.each([
+  [ontology.replace("Soup", "Stew"), true],
+  ["<http://x.org/p#Stew> a <http://www.w3.org/2002/07/owl#Class> .", false],
+])("a file is compared with the project's edits only in their format", async (fileContent, isCompared) => {
+  const parentProjectId = await createProject("Pizza")
+  const selectedFileId = await storeFile(parentProjectId, "pizza.ofn", ontology)
+  await linkDesktopFile({ filePath: "/home/ann/pizza.ofn" }, parentProjectId, selectedFileId)
+  const file = {
+    fileName: "pizza.ofn",
+    filePath: "/home/ann/pizza.ofn",
+    fileContent,
+    before: "",
+    sign: "new",
+  }
+  Object.assign(window.desktopBridge ?? {}, { readChangedFile: async () => file })
+  const { store, ended } = showScreen({ parentProjectId, selectedFileId, selectedFileName: "pizza.ofn" })
+  await ended()
+  await expect.poll(() => store.getState().dialogs.fileChanged).toBeDefined()
+  expect(store.getState().dialogs.fileChanged?.comparison !== null).toBe(isCompared)
+})
+
 test("an import that another program has changed is told of once for each version", async () => {
   const parentProjectId = await createProject("Zoo")
   const zoo = "Ontology(<http://x.org/zoo> Import(<http://x.org/p>))"

@@ -1,7 +1,5 @@
-import type { OntologyFormat } from "./formats.ts"
-
 /** The format of a text by its beginning. N-Triples count as Turtle here, whose reader tells the two apart. */
-export function recognizeFormat(text: string): OntologyFormat {
+export function recognizeFormat(text: string) {
   // A head comment may be long; what follows it decides.
   const start = text.slice(startOfContent(text)).slice(0, 100_000)
   if (oboStart.test(start) || (/^[\w-]+:\s/.test(start) && oboFrame.test(start))) return "obo"
