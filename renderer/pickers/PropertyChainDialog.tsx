@@ -1,6 +1,8 @@
 import { PanelLeftClose, PanelLeftOpen, Plus, X } from "lucide-react"
-import { useState } from "react"
+import { useMemo, useState } from "react"
+import { compareAsRead } from "../../protocol/sortKeyOf.ts"
 import { shortIriName } from "../core/iriNames.ts"
+import { useNameOf } from "../hierarchy/EntityNames.ts"
 import { bestMatch } from "../hierarchy/hierarchyFilter.ts"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
 import { classNames } from "../ui/classNames.ts"
@@ -25,13 +27,14 @@ interface PropertyChainDialogProps extends SearchedOntology {
 export const PropertyChainDialog = whileOpen(OpenDialog)
 
 function OpenDialog(props: PropertyChainDialogProps) {
-  const { properties, title = "Create Property Chain", initialChain = [] } = props
+  const { title = "Create Property Chain", initialChain = [] } = props
+  const properties = useNamed(props.properties)
   const [chain, setChain] = useState(initialChain)
   const [isListShown, setListShown] = useState(true)
   const nameOf = (link: string): string => {
     const inverse = /^inverse\((.*)\)$/.exec(link)?.[1]
     if (inverse) return `inverse (${nameOf(inverse)})`
-    return properties.find(({ id }) => id === link)?.label || shortIriName(link)
+    return properties.find(({ id }) => id === link)?.label ?? shortIriName(link)
   }
   const shared = sharedLabels(properties)
   const noun = chain.length === 1 ? "property" : "properties"
@@ -110,6 +113,18 @@ function OpenDialog(props: PropertyChainDialogProps) {
         </section>
       </div>
     </PickerFrame>
+  )
+}
+
+/** As the tree calls them, and in that order. */
+function useNamed(properties: readonly PropertyItem[]): readonly PropertyItem[] {
+  const nameOf = useNameOf()
+  return useMemo(
+    () =>
+      properties
+        .map(property => ({ ...property, label: nameOf(property) }))
+        .sort((one, other) => compareAsRead(one.label, other.label)),
+    [properties, nameOf],
   )
 }
 

@@ -5,6 +5,7 @@ import { expandPrefixedName } from "../core/iriNames.ts"
 import { notificationService } from "../core/notificationService.ts"
 import { sharedCopy } from "../core/ontologyCopy.ts"
 import { answerRequests } from "../editor/model/testRequests.ts"
+import { EntityNames } from "../hierarchy/EntityNames.ts"
 import type { PropertyItem } from "../ontology/propertyItem.ts"
 import { DatatypeRestrictionDialog } from "./DatatypeRestrictionDialog.tsx"
 import { IndividualSelectorDialog } from "./IndividualSelectorDialog.tsx"
@@ -89,6 +90,23 @@ test("a chain can hold a property twice, and loses only the position that is rem
   await userEvent.click(button("Remove likes, position 2"))
   await userEvent.click(button("OK"))
   expect(onConfirm).toHaveBeenCalledExactlyOnceWith([iri("has"), iri("has")])
+})
+
+test("a chain is put together under the names that the tree shows, in their order", () => {
+  const annotationValues = { [iri("has")]: "hat", [iri("hasPart")]: "enthält" }
+  const naming = {
+    displayMode: "annotation",
+    customTemplate: "",
+    annotationValues,
+    readNames: vi.fn(),
+  } as const
+  drawDialog(
+    <EntityNames value={naming}>
+      <PropertyChainDialog {...frame} properties={list} initialChain={[iri("has")]} onConfirm={vi.fn()} />
+    </EntityNames>,
+  )
+  const names = screen.getAllByTitle(/^http/).map(({ textContent }) => textContent?.trim())
+  expect(names).toEqual(["enthält", "hat", "likes", "hat"])
 })
 
 test("a super-property is found by its name and not by its IRI", async () => {
