@@ -425,3 +425,16 @@ test("what was made, renamed or brought back stays in sight", async () => {
   for (const end of ends) end()
   expect(shown()).toBeNull()
 })
+
+test("a term that is deleted and lives on as an alternative id leaves the tree where it is", async () => {
+  const parentProjectId = await createProject("Terms")
+  const text = "ontology: x\n\n[Term]\nid: X:1\nname: one\nalt_id: X:2\n\n[Term]\nid: X:2\nname: two\n"
+  const selectedFileId = await storeFile(parentProjectId, "x.obo", text)
+  const { store, ended } = showScreen({ parentProjectId, selectedFileId, selectedFileName: "x.obo" })
+  await ended()
+  const made = new Set<string | null>()
+  store.subscribe(({ madeRowId }) => made.add(madeRowId))
+  await store.getState().handleDeleteClasses(["http://purl.obolibrary.org/obo/X_2"])
+  await expect.poll(() => outline(store.getState().classHierarchy)).toContain("X_2")
+  expect([...made]).toEqual([null])
+})

@@ -31,9 +31,11 @@ export const madeRowGroup: ScreenGroup<MadeRowGroup> = {
           store.setState({ madeRowId: null })
         }
         const endings = [
-          subscribeCommittedChanges(({ projectId, isRemote, change }) => {
+          subscribeCommittedChanges(({ projectId, isRemote, change, direction, opTypes }) => {
             const iris = change?.iris ?? []
             if (projectId !== currentProjectId || isRemote || iris.length > mostEntities) return
+            // What was merged has a row elsewhere, which is not what the user looks at.
+            if (direction === "APPLY" && opTypes.includes("deleteClass")) return
             before = new Map(iris.map(iri => [iri, labelOf(iri)]))
             clearTimeout(timer)
             timer = setTimeout(end, followTime)
