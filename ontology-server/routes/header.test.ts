@@ -141,6 +141,21 @@ test("the prefix of an ontology's own names follows its IRI while there are no s
   expect(await Promise.all(namespaces)).toEqual(["http://x.org/b#", "http://x.org/pizza#"])
 })
 
+test("what a vocabulary says of itself is said of the ontology that it becomes", async () => {
+  const text = `<http://x.org/v> <http://www.w3.org/2002/07/owl#versionInfo> "1" .
+<http://x.org/v#A> a <http://www.w3.org/2002/07/owl#Class> .
+`
+  const { ask, others } = await openPizza({ "v.ttl": text })
+  const at = `/api/ontology/metadata/${others[0]}`
+  await ask("PUT", `${at}/iri`, { ontologyIri: "http://x.org/v", versionIri: "" })
+  expect((await ask("GET", at)).body.annotations).toMatchObject([{ value: "1" }])
+  const written = async () =>
+    (await ask("GET", `/api/ontology/${others[0]}/content?format=own&forceRefresh=true`)).body.content
+  expect(await written()).toBe(text.replace(" .", " ;\n    a <http://www.w3.org/2002/07/owl#Ontology> ."))
+  await ask("POST", `/api/ontology/${others[0]}/undo`, {})
+  expect(await written()).toBe(text)
+})
+
 test("general class axioms are found by what they say, whatever their place", async () => {
   const { ask, at, list } = await openPizza()
   const [first, second] = await list("/gci")

@@ -91,10 +91,19 @@ export function headerRoutes(router: Router, services: Services): void {
       const oldVersion = header.statements("VersionIri")
       const oldPrefixes = former === undefined ? [] : unusedPrefixes(open, ownNamespace(former))
       const prefixes = oldPrefixes.map(prefix => ({ ...prefix, namespace: ownNamespace(iri) }))
+      // Vocabularies that are no ontologies yet speak of themselves: read again, that is said of the ontology.
+      const about = former === undefined ? open.ontology.find("AnnotationAssertion", "subject", iri) : []
+      const annotations = about.map(({ type: _type, subject: _subject, ...annotation }) => ({
+        type: "OntologyAnnotation" as const,
+        ...annotation,
+      }))
       return commitHeader(
         open,
         user,
-        { added: [...added, ...prefixes], removed: [...old, ...oldVersion, ...oldPrefixes] },
+        {
+          added: [...added, ...prefixes, ...annotations],
+          removed: [...old, ...oldVersion, ...oldPrefixes, ...about],
+        },
         "Change ontology IRI",
         "updateOntologyIri",
         { value: iri, oldValue: old[0]?.iri ?? "", versionIri, oldVersionIri: oldVersion[0]?.iri ?? "" },
