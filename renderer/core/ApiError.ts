@@ -21,3 +21,8 @@ export class ApiError extends Error {
     this.code = code
   }
 }
+
+/** Whether no answer came, or none of the server's own: nobody knows what became of the request. */
+export function isLost(error: unknown): boolean {
+  return error instanceof ApiError && (error.status === undefined || error.status >= 500)
+}

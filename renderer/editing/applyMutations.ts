@@ -1,4 +1,5 @@
 import type { MutationBatch, MutationOp } from "../../protocol/mutations.ts"
+import { isLost } from "../core/ApiError.ts"
 import { ApiError, apiClient } from "../core/apiClient.ts"
 import { type EditRefusalReason, needsDraft } from "../core/committedChanges.ts"
 import { resolveUserIdentity } from "../core/hostEnvironment.ts"
@@ -26,10 +27,6 @@ export async function applyMutations(
     if (isLost(error)) unanswered = { request: sent, sessionId }
     throw copyRefusal(error) ?? accessRefusal(error) ?? error
   })
-}
-
-function isLost(error: unknown): boolean {
-  return error instanceof ApiError && (error.status === undefined || error.status >= 500)
 }
 
 /** What the server's refusal of an edit means for the user; undefined for any other failure. */

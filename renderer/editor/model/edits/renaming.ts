@@ -1,4 +1,5 @@
 import { notifyUser } from "../../../collaboration/notifyUser.ts"
+import { isLost } from "../../../core/ApiError.ts"
 import { apiErrorText } from "../../../core/apiErrorText.ts"
 import { shortIriName } from "../../../core/iriNames.ts"
 import { mutationService } from "../../../editing/mutationService.ts"
@@ -30,7 +31,7 @@ export const renamingGroup: ScreenGroup<RenamingGroup> = {
         console.error("[Dashboard] Failed to rename:", error)
         const reason = apiErrorText(error, "Failed to rename item. See console for details.")
         // The field is gone; the notice keeps what was typed in it.
-        return notifyUser(`"${label}" is not set. ${reason}`, "error")
+        return notifyUser(`"${label}" ${isLost(error) ? "may not be" : "is not"} set. ${reason}`, "error")
       }
       if (!request.isCurrent()) return
       get().updateItemInState({ id: iri, label }, true, iri, kind)

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest"
+import { ApiError } from "../../../core/ApiError.ts"
 import { appliedChange } from "../../../core/testChange.ts"
 import { holdTime } from "../../../core/testTime.ts"
 import { type ClassItem, owlThing } from "../../../ontology/classItem.ts"
@@ -137,6 +138,25 @@ test("a server that is not ready or busy is asked again, and the tree stays unti
   await vi.advanceTimersByTimeAsync(4000 + 8 * 1500)
   await refreshed
   expect(store.getState()).toMatchObject({ isLoadingClasses: false, loadingStatusMessage: "" })
+})
+
+test("what others have changed is read again when the answer gets lost", async () => {
+  const subclasses: Record<string, string[]> = { [owlThing]: ["a"], a: ["b"] }
+  let losses = 0
+  serve(subclasses, {
+    [children]: ({ params }) => {
+      if (losses-- > 0) throw new ApiError("Network error")
+      return { data: subclasses[String(params.parentIri)]?.map(id => record(id, false)) }
+    },
+  })
+  const store = await openTree()
+  await store.getState().toggleNode("a")
+  store.getState().showParents(["a"])
+  subclasses.a = ["b", "c"]
+  losses = 2
+  void store.getState().followChange(appliedChange({ lists: ["classes"], parents: ["a"] }), true)
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(shownClasses(store)).toBe("a(b c)")
 })
 
 test("answers of a former project are dropped", async () => {

@@ -1,3 +1,4 @@
+import { isLost } from "../../../core/ApiError.ts"
 import { apiClient } from "../../../core/apiClient.ts"
 import { failureStatus, isNotReady, listIn, numberIn } from "../../../core/serverAnswers.ts"
 import { type ClassItem, owlThing } from "../../../ontology/classItem.ts"
@@ -118,7 +119,13 @@ export const classHierarchyGroup: ScreenGroup<ClassHierarchyGroup> = {
         if (!force && former?.children?.length && !former.isStale) return
         const request = get().startRequest()
         try {
-          const page = await whenReady(request, classIri, () => fetchChildren(request, classIri))
+          const page = await whenReady(request, classIri, () =>
+            fetchChildren(request, classIri).catch(error => {
+              // Nobody would see that these rows are not the latest.
+              if (former?.isStale && isLost(error)) return null
+              throw error
+            }),
+          )
           if (!page) return
           request.set(model => ({
             ...(classIri === owlThing && { hasMoreTopLevelClasses: page.truncated }),
