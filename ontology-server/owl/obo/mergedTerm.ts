@@ -1,6 +1,6 @@
 import type { Axiom, AxiomOf, Iri } from "../axioms.ts"
 import { obo, owl, xsd } from "../vocabulary.ts"
-import { alternativeIdProperty, replacedByProperty } from "./oboTags.ts"
+import { alternativeIdProperty, reasonProperty, replacedByProperty } from "./oboTags.ts"
 
 /** What an alternative id says by itself: its term has become part of the one that has it now. */
 export function mergedTerm(term: Iri, into: Iri): readonly Axiom[] {
@@ -13,7 +13,7 @@ export function mergedTerm(term: Iri, into: Iri): readonly Axiom[] {
   return [
     { type: "Declaration", kind: "Class", entity: term },
     says(owl("deprecated"), { value: "true", datatype: xsd("boolean") }),
-    says(obo("IAO_0000231"), obo("IAO_0000227")),
+    says(reasonProperty, obo("IAO_0000227")),
     says(replacedByProperty, into),
   ]
 }

@@ -181,6 +181,13 @@ test("what other programs skip or refuse in lines stands in the header, whole", 
   expect(differenceOf(ontology, parseOntology(said).ontology).removed).toEqual([])
 })
 
+test("words of every ontology have no frames, though other programs declare them in OWL files", () => {
+  const words = ["rdfs:label", "owl:deprecated", "<http://purl.obolibrary.org/obo/IAO_0000231>"]
+  const declarations = words.map(word => `Declaration(AnnotationProperty(${word}))`).join(" ")
+  const { ontology } = parseOntology(`Ontology(<http://x.org/o> ${declarations})`)
+  expect(ontologyText(ontology, "obo")).not.toContain("[")
+})
+
 test("a long line that only begins like qualifiers is read in no time", () => {
   const name = `x {${"aaaaaaaaaa=".repeat(50)}a`
   const { ontology } = parseOntology(`ontology: x\n\n${term}\nname: ${name}\n`)

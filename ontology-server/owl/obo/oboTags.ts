@@ -16,6 +16,8 @@ const flag = (property: Iri, label?: string): OboTag => ({ property, value: "fla
 export const namespaceProperty = oboInOwl("hasOBONamespace")
 export const alternativeIdProperty = oboInOwl("hasAlternativeId")
 export const replacedByProperty = obo("IAO_0100001")
+/** Why a term is obsolete. */
+export const reasonProperty = obo("IAO_0000231")
 
 const annotationTags: Readonly<Record<string, OboTag>> = {
   is_anonymous: flag(oboInOwl("is_anonymous")),

@@ -24,6 +24,7 @@ import {
   namespaceProperty,
   oboLabels,
   ownVersion,
+  reasonProperty,
   replacedByProperty,
   xrefProperty,
 } from "./oboTags.ts"
@@ -143,7 +144,8 @@ export function writeObo(ontology: Ontology, body: TextBuilder, hasInstances = f
       axiom.type === "Declaration" && axiom.kind === kind && !axiom.annotations
     const isBare = told.every(isSaid)
     if (kind === "AnnotationProperty") {
-      if (isBare && (oboLabels.has(name) || name.startsWith(oboInOwl("")))) return undefined
+      const isOfFormat = oboLabels.has(name) || name.startsWith(oboInOwl("")) || isStandardIri(name)
+      if (isBare && (isOfFormat || name === reasonProperty)) return undefined
       const definition = definitionOf(id, axioms)
       if (definition) {
         definitions.push(definition)
