@@ -137,3 +137,10 @@ test("where only what repeats is the same, a comparison takes no longer for each
   }
   expect(growth(compare, 10_000)).toBeLessThan(10)
 })
+
+test("a place is called by its own entity where no blank lines stand between them", () => {
+  const text = (...names: string[]) =>
+    ["Food", ...names].map(name => `:${name} a owl:Class ; rdfs:label "${name}!" .`).join("\n")
+  const { differences } = compareSources(text("Ale", "Beer"), text("Ale", "Beer", "Cider"), text("Beer"))
+  expect(differences.map(({ about }) => about)).toEqual(["Ale!", "Cider!"])
+})

@@ -80,13 +80,24 @@ function differencesIn(
   if (mine?.length !== 0 && latest?.length !== 0)
     return lineDifferences(lines, mine ?? lines, latest ?? lines).map(difference => ({
       ...difference,
-      about,
+      about: otherTitle(difference, block) ?? about,
       start: start + difference.start,
       end: start + difference.end,
     }))
   const sides = { mine: mine ?? lines, latest: latest ?? lines }
   const changedBy = !mine || isSame(sides.mine, sides.latest) ? "others" : latest ? "both" : "me"
   return [{ start, end: start + lines.length, about, ...sides, changedBy }]
+}
+
+/** Where no blank lines stand between entities, a line may be about another one than the first. */
+function otherTitle(
+  { start, end, mine, latest }: Omit<SourceDifference, "about">,
+  block: SourceBlock,
+): string | undefined {
+  const lines = start < end ? block.lines.slice(start, end) : [...mine, ...latest]
+  const changed = { start, lines: lines.filter(line => line.trim() !== "") }
+  const isNamed = /^(?:<[^>]*>|[\w-]*:\S+)\s/.test(changed.lines[0] ?? "")
+  return isNamed && nameIn(changed) !== nameIn(block) ? titleIn(changed) : undefined
 }
 
 interface Change {
