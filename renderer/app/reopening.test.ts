@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { ApiError, apiClient } from "../core/apiClient.ts"
 import { createAppState } from "../core/appState.ts"
+import { notificationService } from "../core/notificationService.ts"
 import { handleRouteChange } from "./applyRoute.ts"
 import { freshDashboard } from "./projectAndFileChoice.ts"
 import { createReopening } from "./reopening.ts"
@@ -130,4 +131,12 @@ test("a link waits for the signing in and for the choice of a workspace", async 
   go(freshDashboard)
   await opening
   expect(place()).toEqual(["p1", "f1"])
+})
+
+test("whoever follows a link hears of it when the server does not answer", async () => {
+  window.history.replaceState(null, "", "/projects/Wine/files/wine.ttl")
+  const told = vi.spyOn(notificationService, "error").mockImplementation(() => {})
+  const { reopening } = openPage({ "/api/projects/my": new ApiError("Network error.") })
+  await reopening.begin()
+  expect(told).toHaveBeenCalledExactlyOnceWith("Link Not Opened", "“wine.ttl”: Network error.")
 })

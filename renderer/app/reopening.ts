@@ -3,10 +3,12 @@ import { useStore } from "zustand"
 import type { LastOpenedRecord } from "../../protocol/routes/personal.ts"
 import { editorWithoutFile } from "../core/addresses/AppRoute.ts"
 import { apiClient } from "../core/apiClient.ts"
+import { apiErrorText } from "../core/apiErrorText.ts"
 import type { AppStore } from "../core/appState.ts"
 import { localStore, sessionStore } from "../core/browserStorage.ts"
 import { delay } from "../core/delay.ts"
 import { isDesktopApp } from "../core/hostEnvironment.ts"
+import { notificationService } from "../core/notificationService.ts"
 import { failureStatus } from "../core/serverAnswers.ts"
 import type { Session } from "../core/session.ts"
 import { forgetLastOpened } from "./applyRoute.ts"
@@ -138,8 +140,12 @@ export function createReopening(store: AppStore, navigateTo: RouterActions["navi
         // Whoever asked for one project gets no other.
         else if (!path.startsWith("/projects/")) await openLastPlace(isRecent && isNewTab)
       } catch (error) {
-        if (!(error instanceof MovedOn))
-          console.warn("[App] The last place could not be opened again:", error)
+        if (error instanceof MovedOn) return
+        console.warn("[App] The last place could not be opened again:", error)
+        if (!named) return
+        // By now the address is that of the projects.
+        const reason = apiErrorText(error, "Please open the link again.")
+        notificationService.error("Link Not Opened", `“${named.fileName || named.projectName}”: ${reason}`)
       }
     },
 
