@@ -56,10 +56,9 @@ export function randomEdit(stated: Names, name: string, word: string, { oneOf }:
       [{ type: "addAnnotation", ...first, property: comment, value: word }, [], note(word)],
     )
     if (one !== other)
-      edits.push(
-        [{ type: "addSubClassOf", ...first, ...second }, [], above],
-        [{ type: "addDisjointWith", ...first, ...second }, [], disjoint(one, other)],
-      )
+      edits.push([{ type: "addDisjointWith", ...first, ...second }, [], disjoint(one, other)])
+    // Nobody moves a class below its own: where two sides do so, both moves are one conflict.
+    if (ageOf(other) < ageOf(one)) edits.push([{ type: "addSubClassOf", ...first, ...second }, [], above])
     if (labels.length < 2)
       edits.push([{ type: "updateClassLabel", ...first, label: word }, labels, label(one)])
     if (said)
@@ -107,3 +106,6 @@ export function randomEdit(stated: Names, name: string, word: string, { oneOf }:
   const [op, removed, ...added] = oneOf(edits)
   return { op, stated: union(without(stated, new Set(removed)), new Set(added)) }
 }
+
+/** The first classes are called A, B and C, later ones by a number. */
+const ageOf = (name: string) => name.charCodeAt(0) + Number(name.slice(1))

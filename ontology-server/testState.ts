@@ -182,14 +182,22 @@ function settle(base: Names, mine: Names, theirs: Names, choice: Choice) {
     return isDeclared(mine, name) ? "theirs" : "mine"
   }
   const items = new Map<string, { mine: string[]; theirs: string[] }>()
-  for (const statement of between(mine, theirs)) {
+  const differing = between(mine, theirs)
+  const placeOf = (statement: string) => /^SubClassOf\(:(\w+) :\w+\)$/.exec(statement)?.[1]
+  for (const statement of differing) {
     const by = base.has(statement) === mine.has(statement) ? "theirs" : "mine"
     const isAdded = !base.has(statement)
     const removed = namesIn(statement).filter(name => {
       const remover = removerOf(name)
       return remover && (remover === by) !== isAdded
     })
-    for (const item of removed.length > 0 ? removed : [subjectOf(statement)]) {
+    const place = placeOf(statement)
+    const isNewPlace = (other: string) =>
+      placeOf(other) === place && !base.has(other) && (by === "mine" ? mine : theirs).has(other)
+    const isMoved = place !== undefined && [...differing].some(isNewPlace)
+    // What it is about may have got another place meanwhile.
+    const isAboutItself = isAdded || isMoved || removed.length === 0
+    for (const item of new Set([...removed, ...(isAboutItself ? [subjectOf(statement)] : [])])) {
       const found = items.get(item) ?? { mine: [], theirs: [] }
       items.set(item, found)
       found[by].push(statement)

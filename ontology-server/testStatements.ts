@@ -85,7 +85,10 @@ export function withClass(
   return text.slice(0, at) + typed(name, label, comment) + text.slice(at)
 }
 
-export const beginning = `Ontology(<http://x>
+/** With the prefixes that some formats bring along: else a draft would have changes of which no statement tells. */
+export const beginning = `Prefix(dc:=<http://purl.org/dc/elements/1.1/>) Prefix(bibo:=<http://purl.org/ontology/bibo/>)
+Prefix(foaf:=<http://xmlns.com/foaf/0.1/>) Prefix(prov:=<http://www.w3.org/ns/prov#>)
+Ontology(<http://x>
 ${[..."ABC"].map(name => `Declaration(Class(<${ns}${name}>))`).join("\n")}
 Declaration(ObjectProperty(<${ns}p>)) Declaration(NamedIndividual(<${ns}i>))
 AnnotationAssertion(rdfs:label <${ns}A> "word0") SubClassOf(<${ns}B> <${ns}A>) ClassAssertion(<${ns}B> <${ns}i>)
