@@ -117,6 +117,17 @@ test("a class that stands in two rows is renamed in the one that was pressed", a
   expect(onRenameItem.mock.calls).toEqual([[idOf("Pie"), "Tart"]])
 })
 
+test.each([
+  ["is renamed when it comes into the tree", "Cake", 1],
+  ["is not, once the user has gone on", "Soup", 0],
+])("a class that is still to come %s", async (_, selected, fields) => {
+  const { redraw } = drawPanel({ selectedItem: node("Cake") })
+  await userEvent.keyboard("{F2}")
+  redraw({ selectedItem: node(selected) })
+  redraw({ selectedItem: node("Cake"), filteredData: [node("Thing", node("Cake"))] })
+  expect(screen.queryAllByRole("textbox", { name: "New label" })).toHaveLength(fields)
+})
+
 test("what somebody else edits is not renamed", async () => {
   const warn = vi.spyOn(notificationService, "warning").mockImplementation(() => {})
   const onChangeEntityIri = vi.fn()

@@ -76,6 +76,14 @@ export function EntityHierarchyPanel<Node extends HierarchyNode>(props: EntityHi
   const renamedRow = rows[indexOfNode(rows, rename.nodeId, chosenKey)]
   const selectedRow = rows[indexOfNode(rows, selectedItem?.id, chosenKey)]
 
+  // The row may still be on its way to the tree. Whoever goes on meanwhile does not want to rename it when it comes.
+  const isRenameLeft =
+    rename.nodeId !== null && renamedRow === undefined && selectedItem?.id !== rename.nodeId
+  const endRename = useEffectEvent(rename.end)
+  useEffect(() => {
+    if (isRenameLeft) endRename()
+  }, [isRenameLeft])
+
   const contextOf = (row?: HierarchyRowModel): HierarchyContext => {
     const entity = row?.node ?? selectedItem ?? null
     const { onRenameItem, onChangeEntityIri, onQuickSetParent, onQuickAddNote } = props
