@@ -232,6 +232,16 @@ const cases: [op: Record<string, string> & { type: EditType }, changes: string][
       type: "addAnnotation",
       iri: ":Pizza",
       property: "rdfs:seeAlso",
+      value: " rdfs:label\u200b",
+      datatype: "xsd:anyURI",
+    },
+    "+ AnnotationAssertion(rdfs:seeAlso :Pizza rdfs:label)",
+  ],
+  [
+    {
+      type: "addAnnotation",
+      iri: ":Pizza",
+      property: "rdfs:seeAlso",
       value: "http://x.org/a",
       datatype: "xsd:anyURI",
       valueType: "literal",
@@ -741,6 +751,7 @@ test.each([
   ["dateTime", "1.2.2024", "2024-02-29T14:30:00"],
   ["negativeInteger", "7", "-42"],
   ["boolean", "yes", "true"],
+  ["anyURI", "my wine", "http://example.org/wine"],
 ])("a refused %s says how it is written", async (datatype, value, written) => {
   const op = { type: "addAnnotation", iri: ":Pizza", property: ":source", value, datatype: `xsd:${datatype}` }
   await expect(edit(op)).rejects.toThrow(`“${value}” is no xsd:${datatype}: write it like ${written}.`)

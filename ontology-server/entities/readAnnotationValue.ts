@@ -1,5 +1,5 @@
 import type { Annotation, AnnotationValue, Iri } from "../owl/axioms.ts"
-import { isAbsoluteIri } from "../owl/isAbsoluteIri.ts"
+import { withPlainBlanks } from "../owl/plainSigns.ts"
 import { owl, xsd } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import type { NamedOntology } from "../store/NamedOntology.ts"
@@ -18,7 +18,9 @@ interface SentValue {
 export function readAnnotationValue(open: NamedOntology, { value, ...sent }: SentValue): AnnotationValue {
   const { language, datatype, isText } = readTags(open, sent)
   if (language) return { value, language }
-  if (datatype === xsd("anyURI") && !isText && isAbsoluteIri(value)) return value
+  // A name with a prefix would become an IRI that nobody means.
+  const iri = datatype === xsd("anyURI") && !isText && open.names.expand(withPlainBlanks(value).trim())
+  if (iri) return iri
   return !datatype || datatype === xsd("string") ? { value } : { value, datatype }
 }
 

@@ -183,10 +183,11 @@ function noValue(text: string, datatype: Iri): string {
 
 /** Values of the datatypes that people get wrong; each is shown for the first one that it fits. */
 const examples = [
+  "http://example.org/wine",
   ..."42 -42 2.50 true 2024-02-29 2024-02-29T14:30:00 2024-02-29T14:30:00Z 14:30:00 2024 2024-02 --02-29 --02 ---29".split(
     " ",
   ),
-  ..."P1Y2M P1DT2H en wine http://example.org/wine 0FB7".split(" "),
+  ..."P1Y2M P1DT2H en wine 0FB7".split(" "),
 ]
 
 function shortName(datatype: Iri): string {
