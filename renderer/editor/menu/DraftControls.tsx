@@ -113,7 +113,13 @@ function DraftButton({
 }) {
   return (
     <Tooltip text={tooltip}>
-      <Button look="quiet" size="small" icon={icon} onClick={onClick}>
+      <Button
+        look="quiet"
+        size="small"
+        icon={icon}
+        className="focus-visible:-outline-offset-2"
+        onClick={onClick}
+      >
         <span className="max-[115rem]:sr-only">{label}</span>
         {children}
       </Button>
