@@ -77,7 +77,8 @@ async function after(...acts: readonly string[]) {
     else if (what === "restore") await restore(draft, published(), mia).catch(unlessRefused)
     else throw new Error(`Nobody can ${act}.`)
   }
-  return { draft: said(await server.draft()), shared: said(shared) }
+  const draft = await server.draft()
+  return { draft: said(draft), shared: said(shared), lostRedo: draft.lostRedo }
 }
 
 function unlessRefused(error: unknown): void {
@@ -119,6 +120,12 @@ test("what takes a step back that no longer fits what others say has a name in t
     "Changed by others",
     "Add annotation to B",
   ])
+})
+
+test("whoever has undone what others have changed before is told why there is nothing to redo", async () => {
+  const { lostRedo, draft } = await after("draft label B mine", "label B theirs", "draft undo")
+  expect([draft, lostRedo]).toEqual(["A A:a B B:theirs B<A C C:c", "“theirs” was changed since."])
+  expect((await after("draft label B mine", "label C new", "draft undo")).lostRedo).toBeUndefined()
 })
 
 test("a label is not made again beside the one that others have given meanwhile", async () => {

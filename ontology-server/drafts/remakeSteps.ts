@@ -33,6 +33,7 @@ interface Remaking {
   readonly renamed: readonly Renames[]
   /** The new base, to be changed. */
   readonly base: () => Ontology
+  readonly nameOf: (iri: Iri) => string
 }
 
 export interface RemadeSteps {
@@ -42,6 +43,8 @@ export interface RemadeSteps {
   readonly wanted: ReadonlySet<number>
   /** What the steps in force have renamed. */
   readonly renamed: readonly NamesInTurn[]
+  /** Why the next one that could be redone is gone. */
+  readonly lostRedo?: string | undefined
 }
 
 const nothing: NumberedChanges = { added: [], removed: [] }
@@ -65,7 +68,8 @@ export function remakeSteps(table: AxiomTable, remaking: Remaking): RemadeSteps 
   let back: Renames[] = []
   const redone: Renames[] = []
 
-  const remake = (step: DraftStep) => {
+  /** Tells why a step is gone. */
+  const remake = (step: DraftStep): string | undefined => {
     const { changes, renames, isReplacing, isLeftOut } = step
     const nodes = [...changes.added, ...changes.removed]
     if (renames.length > 0) back = [renames.map(([former, latter]) => [latter, former] as const), ...back]
@@ -73,11 +77,12 @@ export function remakeSteps(table: AxiomTable, remaking: Remaking): RemadeSteps 
     if (renames.length > 0 && near?.size === 0) redone.push(renames)
     if (near?.size === 0) return void made.push(nodes)
     let content = nothing
+    let reason: string | undefined
     if (near && nodes.length <= mostAtOnce) {
       const since = [...back, ...renamed, ...redone].reduce<readonly NamesInTurn[]>(followRenames, [])
       const base = ontology()
       const later = axiomsOf(table, changesTo(base, near))
-      const { made } = takeStep(
+      const { made, skipped } = takeStep(
         base,
         {
           type: "redo",
@@ -88,23 +93,30 @@ export function remakeSteps(table: AxiomTable, remaking: Remaking): RemadeSteps 
           ...(since.length > 0 && { names: { renames, since, isBack: false } }),
         },
         each => makeChanges(base, each),
-        name => name,
+        remaking.nameOf,
       )
       if (made[0]) content = numbered(table, made[0])
+      reason = skipped[0]?.reason
       if (renames.length > 0 && content.added.length > 0) redone.push(renames)
     }
     steps.set(step, content)
     for (const node of [...nodes, ...content.added, ...content.removed]) difference.toggle(node)
+    return reason
   }
 
   for (const step of done) remake(step)
   const renamedSince = redone.reduce<readonly NamesInTurn[]>(followRenames, [])
   const wanted = new Set(changed)
   for (const node of difference.all) if (!wanted.delete(node)) wanted.add(node)
-  if (wanted.size === 0) for (const step of undone) remake(step)
+  let lostRedo: string | undefined
+  if (wanted.size === 0)
+    for (const [place, step] of undone.entries()) {
+      const reason = remake(step)
+      if (place === 0) lostRedo = reason
+    }
   // Whoever goes on from here has nothing to redo.
   else if (remaking.difference.size > 0) for (const step of undone) steps.set(step, nothing)
-  return { steps, wanted, renamed: renamedSince }
+  return { steps, wanted, renamed: renamedSince, lostRedo }
 }
 
 /** What a part of a change set has renamed. */

@@ -27,6 +27,7 @@ export function learning(draft: Draft, upTo: string, declined: ReadonlySet<Item>
     changed: new Set<number>(),
     renamed: [],
     base: () => copyWithout(draft, base.mine),
+    nameOf: (iri: Iri) => iri,
   }
   const without = declined.size > 0 ? remakeSteps(ontology.table, remaking) : undefined
   const learned = new Set<number>()
@@ -94,6 +95,7 @@ export function stepsAfter(
     changed,
     renamed: learned ? gone.map(({ renames }) => renames) : [others()],
     base: () => (learned ? copyWithout(draft, between(base.mine, learned)) : shared.ontology.copy()),
+    nameOf: iri => shared.names.label(iri),
   })
   if (difference.size === 0) return remade
   // Nobody can redo these any more. A request may still have them, but they would no longer fit.

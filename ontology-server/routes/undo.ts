@@ -25,6 +25,8 @@ interface OwnHistory {
   readonly isOwn: (user: ChangeSet["user"]) => boolean
   /** What could not be undone, so that the user has left it out. */
   readonly leftOut: ReadonlySet<string>
+  /** Why a draft can't redo any more what was undone there. */
+  readonly lostRedo: () => string | undefined
 }
 
 /** Nobody reads more of what could be undone. */
@@ -37,12 +39,13 @@ export function undoRoutes(router: Router, services: Services): void {
   const running = new Set<string>()
 
   const historyOf = (
-    { history, isDraft }: OpenOntology,
+    open: OpenOntology,
     { user, query }: Pick<RequestContext, "user" | "query">,
   ): OwnHistory => ({
-    history,
+    history: open.history,
+    lostRedo: () => (open instanceof Draft ? open.lostRedo : undefined),
     leftOut: new Set(query.text("leftOut", "").split(",")),
-    isOwn: ({ id }) => services.desktopMode || isDraft || id === user.id,
+    isOwn: ({ id }) => services.desktopMode || open.isDraft || id === user.id,
   })
 
   /** Whoever has not edited in their draft yet has done nothing there, whatever others did. */
@@ -214,14 +217,16 @@ function authorOf(direction: Direction, { set, latest }: HistoryEntry): ChangeSe
 }
 
 function checkNext(
-  { isOwn }: OwnHistory,
+  { isOwn, lostRedo }: OwnHistory,
   direction: Direction,
   entry: HistoryEntry | undefined,
   query: Fields,
 ): asserts entry is HistoryEntry {
   const expected =
     direction === "undo" ? query.text("expectedChangeId", "") : query.text("expectedAuditId", "")
-  if (!entry) throw new Refusal("conflict", expected ? historyChanged : `There is nothing to ${direction}.`)
+  const lost = entry || direction === "undo" ? undefined : lostRedo()
+  if (!entry)
+    throw new Refusal("conflict", lost ?? (expected ? historyChanged : `There is nothing to ${direction}.`))
   const { set, auditId } = entry
   if (expected !== "" && expected !== set.id && expected !== auditId)
     throw new Refusal("conflict", historyChanged)
@@ -288,6 +293,7 @@ function stateOf(own: OwnHistory): UndoRedoState {
   const part = (direction: Direction) => {
     const [entry] = stepsFor(own, direction)
     const author = entry && authorOf(direction, entry)
+    const lost = entry || direction === "undo" ? undefined : own.lostRedo()
     return {
       available: entry !== undefined,
       label: entry?.set.label ?? "",
@@ -297,6 +303,7 @@ function stateOf(own: OwnHistory): UndoRedoState {
       entityIRI: entry?.set.entityIri ?? "",
       ...(author && !own.isOwn(author) && { username: author.name }),
       dependents: [],
+      ...(lost !== undefined && { lost }),
     }
   }
   return { undo: part("undo"), redo: part("redo") }

@@ -78,6 +78,8 @@ export interface UndoPreview {
   /** Who made or undid it, when that was not the asker. */
   readonly username?: string
   readonly dependents?: readonly { readonly username?: string }[]
+  /** Why there is nothing any more, when others have changed the same. */
+  readonly lost?: string
 }
 
 export interface UndoRedoState {

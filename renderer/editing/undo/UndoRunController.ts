@@ -293,7 +293,9 @@ export class UndoRunController {
     if (generation !== this.#pressGeneration) return { accepted: false }
     const { kind } = this.#snapshot
     const next =
-      kind === "redo" ? (redoStep(hint) ?? "Nothing to redo") : await this.#findNextUndo(editsBefore)
+      kind === "redo"
+        ? (redoStep(hint) ?? hint?.lost ?? "Nothing to redo")
+        : await this.#findNextUndo(editsBefore)
     if (generation !== this.#pressGeneration) return { accepted: false }
     const isLeftOut = typeof next !== "string" && this.#leftOut.has(next.changeId)
     const found = isLeftOut ? `Nothing else to ${kind}` : next
