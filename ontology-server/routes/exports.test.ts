@@ -80,7 +80,7 @@ test("OBO keeps whole names; what it has no words for is announced", async () =>
   )
   const warning = async (format: string) =>
     (await read("/api/ontology/{pid}/rules/export-check", { format })).warning
-  expect(await warning("obo")).toContain("holds 2 statements, which")
+  expect(await warning("obo")).toContain("2 statements have no place")
   expect(await warning("turtle")).toBeUndefined()
 })
 
@@ -92,8 +92,8 @@ test("statements that a format cannot hold are announced with their number", asy
   )
   const warning = async (format: string) =>
     (await read("/api/ontology/{pid}/rules/export-check", { format })).warning
-  expect(await warning("functional")).toContain("holds 5 statements, which")
-  expect(await warning("manchester")).toContain("holds 6 statements, which")
+  expect(await warning("functional")).toContain("5 statements have no place")
+  expect(await warning("manchester")).toContain("6 statements have no place")
   expect(await warning("rdfxml")).toBeUndefined()
   expect(await read("/api/ontology/{pid}/rules/export-check", { format: "functional" })).toMatchObject({
     hasRules: false,

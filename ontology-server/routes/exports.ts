@@ -121,9 +121,9 @@ export function exportRoutes(router: Router, services: Services): void {
       }
     const count = await lostStatements(ontology, format)
     if (count === 0) return {}
-    const things = `${count === 1 ? "one" : count} statement${count === 1 ? "" : "s"}`
+    const [are, them] = count === 1 ? ["One statement has", "it"] : [`${count} statements have`, "them"]
     return {
-      warning: `This ontology holds ${things}, which this format cannot hold. Programs that read the exported file will not find them.`,
+      warning: `${are} no place in this format. Programs that read the exported file will not find ${them}.`,
       hasRules: ontology.count("Rule") > 0,
     }
   })
