@@ -2,7 +2,7 @@ import { useMemo, useState } from "react"
 import type { UsageEntry } from "../../protocol/entities.ts"
 import { SearchInput } from "../ui/SearchInput.tsx"
 import { VirtualList } from "../ui/VirtualList.tsx"
-import { type ShownUsages, UsedBy } from "./UsageList.tsx"
+import { type ShownUsages, Statement, UsedBy } from "./UsageList.tsx"
 
 type Row = { readonly heading: string; readonly count: number } | { readonly entry: UsageEntry }
 
@@ -13,7 +13,9 @@ export function GroupedUsages({ entries, kinds, label, onNavigate }: ShownUsages
   return (
     <>
       <div className="flex shrink-0 items-center gap-3 border-b border-line px-4 py-2">
-        <h2 className="min-w-0 flex-1 truncate">Usage: {label}</h2>
+        <h2 className="min-w-0 flex-1 truncate">
+          Usage: <bdi>{label}</bdi>
+        </h2>
         <SearchInput className="w-56" placeholder="Filter usage..." value={filter} onChange={setFilter} />
       </div>
       {rows.length === 0 ? (
@@ -79,7 +81,11 @@ function UsageRow({ entry, onNavigate }: { readonly entry: UsageEntry } & Pick<S
           <UsedBy name={targetLabel || target} iri={target} type={targetType} onNavigate={onNavigate} />
         </>
       )}
-      {value && <span className="ml-2 wrap-anywhere text-muted">{value}</span>}
+      {value && (
+        <span className="ml-2 wrap-anywhere text-muted">
+          <Statement text={value} />
+        </span>
+      )}
     </div>
   )
 }

@@ -40,7 +40,7 @@ export function UsageList(props: UsageListProps) {
           <div className="flex items-center gap-3">
             <p className="min-w-0 flex-1 truncate">
               Found <b className="font-semibold tabular-nums">{entries.length.toLocaleString()}</b> uses of{" "}
-              {label}
+              <bdi>{label}</bdi>
             </p>
             <SearchInput
               className="w-36 @min-[480px]:w-56"
@@ -100,10 +100,19 @@ function UsageRow({
         <div className="shrink-0 @min-[640px]:w-52">
           <UsedBy name={nameOf(entry)} iri={subject} type={subjectType} onNavigate={onNavigate} />
         </div>
-        <div className="min-w-0 wrap-anywhere text-muted">{context || value}</div>
+        <div className="min-w-0 wrap-anywhere text-muted">
+          <Statement text={context || value} />
+        </div>
       </div>
     </div>
   )
+}
+
+const quoted = /("(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)+')/
+
+/** Each name and value in quotes has its own reading direction. */
+export function Statement({ text = "" }: { readonly text: string | undefined }) {
+  return text.split(quoted).map((part, index) => (index % 2 === 1 ? <bdi key={index}>{part}</bdi> : part))
 }
 
 /** One end of a use; an entity leads to its editor. */

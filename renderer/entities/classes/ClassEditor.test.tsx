@@ -172,7 +172,10 @@ test("usages that could not be loaded are not taken for none", async () => {
   const { select } = openClassEditor({
     "classes/usage": () => {
       if (isRefused) throw new ApiError("Out of order", 500)
-      return { data: { data: [{ type: "subclass", subject: iri("Calzone"), subjectLabel: "Calzone" }] } }
+      const context = `Calzone SubClassOf 'بيتزا!'`
+      return {
+        data: { data: [{ type: "subclass", subject: iri("Calzone"), subjectLabel: "Calzone", context }] },
+      }
     },
   })
   select("Pizza")
@@ -183,6 +186,8 @@ test("usages that could not be loaded are not taken for none", async () => {
   press("Retry")
   await pass(10)
   expect(screen.getByText(/Found/).textContent).toBe("Found 1 uses of Pizza")
+  // A name that is read from the right keeps its signs on its own side.
+  expect(screen.getByText("'بيتزا!'").tagName).toBe("BDI")
   fireEvent.click(screen.getByRole("checkbox", { name: "subclasses (1)" }))
   screen.getByText("No usages found")
 
