@@ -49,7 +49,7 @@ export class Draft extends OpenOntology {
   /** Pull requests that were reverted and whose changes the draft has again, with the time. */
   readonly #restored = new Map<string, string>()
   #catchingUp: Promise<void> | undefined
-  /** Why what its author has undone last can't be redone any more. */
+  /** Why something that its author has undone last can't be redone any more. */
   lostRedo: string | undefined
 
   private constructor(base: DraftBase, ontology: Ontology, opened: OpenLog, damage: Damage | undefined) {
@@ -255,7 +255,7 @@ export class Draft extends OpenOntology {
     content: readonly AxiomChanges[] | Uint8Array,
     changed: Int32Array = new Int32Array(),
   ): () => void {
-    this.lostRedo = undefined
+    if (step.type !== "redo") this.lostRedo = undefined
     // They go to disk together, and whoever waits for the step is told when that fails.
     this.base.write(this.log).catch(() => {})
     const { ontology } = this

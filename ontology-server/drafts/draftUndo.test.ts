@@ -125,6 +125,8 @@ test("what takes a step back that no longer fits what others say has a name in t
 test("whoever has undone what others have changed before is told why there is nothing to redo", async () => {
   const { lostRedo, draft } = await after("draft label B mine", "label B theirs", "draft undo")
   expect([draft, lostRedo]).toEqual(["A A:a B B:theirs B<A C C:c", "“theirs” was changed since."])
+  const acts = ["draft label B mine", "draft label C mine", "label B theirs", "draft undo", "draft undo"]
+  expect((await after(...acts, "draft redo")).lostRedo).toBe("“theirs” was changed since.")
   expect((await after("draft label B mine", "label C new", "draft undo")).lostRedo).toBeUndefined()
 })
 

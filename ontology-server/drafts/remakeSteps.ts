@@ -43,7 +43,7 @@ export interface RemadeSteps {
   readonly wanted: ReadonlySet<number>
   /** What the steps in force have renamed. */
   readonly renamed: readonly NamesInTurn[]
-  /** Why the next one that could be redone is gone. */
+  /** Why something that could be redone is gone. */
   readonly lostRedo?: string | undefined
 }
 
@@ -110,9 +110,9 @@ export function remakeSteps(table: AxiomTable, remaking: Remaking): RemadeSteps 
   for (const node of difference.all) if (!wanted.delete(node)) wanted.add(node)
   let lostRedo: string | undefined
   if (wanted.size === 0)
-    for (const [place, step] of undone.entries()) {
+    for (const step of undone) {
       const reason = remake(step)
-      if (place === 0) lostRedo = reason
+      lostRedo ??= reason
     }
   // Whoever goes on from here has nothing to redo.
   else if (remaking.difference.size > 0) for (const step of undone) steps.set(step, nothing)
