@@ -162,6 +162,7 @@ function OpenDialog({
                       {...field}
                       autoFocus
                       mono
+                      dir="auto"
                       className="min-h-0 flex-1 resize-none"
                       value={value}
                       onChange={event => {

@@ -179,6 +179,7 @@ test("an annotation is written without the mouse leaving the way: property, valu
   const onAdd = vi.fn()
   render(<AnnotationEditorDialog isOpen availableProperties={[]} onAdd={onAdd} onClose={vi.fn()} />)
   await userEvent.click(screen.getByRole("option", { name: "owl:deprecated" }))
+  expect(document.activeElement).toHaveProperty("dir", "auto")
   await userEvent.keyboard("true{Enter}")
   expect(onAdd.mock.lastCall?.slice(1, 4)).toEqual(["true", "xsd:boolean", ""])
   cleanup()

@@ -154,6 +154,7 @@ function OpenDialog(props: PropertyAssertionDialogProps) {
                     {...field}
                     ref={valueField}
                     mono
+                    dir="auto"
                     placeholder="Enter literal value..."
                     value={target.text}
                     onChange={event => setTarget({ text: event.target.value })}

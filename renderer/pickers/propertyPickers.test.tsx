@@ -180,7 +180,9 @@ test("a value keeps the datatype that was chosen before it was typed", async () 
     />,
   )
   await userEvent.selectOptions(screen.getByLabelText("Datatype"), "xsd:integer")
-  await userEvent.type(screen.getByLabelText("Value"), "7")
+  const value = screen.getByLabelText("Value")
+  expect(value.dir).toBe("auto")
+  await userEvent.type(value, "7")
   await userEvent.click(button("OK"))
   expect(onConfirm).toHaveBeenCalledWith(
     expect.objectContaining({ targetLabel: "7", datatype: "xsd:integer", language: "" }),
