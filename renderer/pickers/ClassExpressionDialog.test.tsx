@@ -11,7 +11,12 @@ import { button, drawDialog } from "./testDialog.tsx"
 
 const xsd = "http://www.w3.org/2001/XMLSchema#"
 const x = (name: string) => `http://x#${name}`
-const food = { id: x("Food"), label: "Food", children: [{ id: x("Pie"), label: "Pie" }], hasChildren: true }
+const food = {
+  id: x("Food"),
+  label: "Food",
+  children: [{ id: x("PieThing"), label: "Pie" }],
+  hasChildren: true,
+}
 const propertyTree = (type: PropertyItem["type"], id: string, name: string): readonly PropertyItem[] => [
   { id, label: "top", type, hasChildren: true, children: [{ id: x(name), label: name, type }] },
 ]
@@ -133,7 +138,7 @@ test("the filler's tree deletes its own class, after a question, and says why it
       return { success: true }
     },
   })
-  openDialog({ copy: sharedCopy("p"), initialClassIri: x("Pie"), initialTab: "objectRestriction" })
+  openDialog({ copy: sharedCopy("p"), initialClassIri: x("PieThing"), initialTab: "objectRestriction" })
   const filler = within(screen.getByRole("region", { name: "Restriction filler" }))
   await userEvent.click(await filler.findByRole("treeitem", { name: "Pie" }))
   await userEvent.click(filler.getByRole("button", { name: /Delete/ }))
@@ -145,5 +150,5 @@ test("the filler's tree deletes its own class, after a question, and says why it
   await userEvent.click(screen.getByRole("tab", { name: "Class hierarchy" }))
   expect(button("OK").disabled).toBe(true)
   const sent = requests.map(({ body }) => (body as { ops: { type: string; iri: string }[] }).ops[0])
-  expect(sent).toEqual([1, 2].map(() => expect.objectContaining({ type: "deleteClass", iri: x("Pie") })))
+  expect(sent).toEqual([1, 2].map(() => expect.objectContaining({ type: "deleteClass", iri: x("PieThing") })))
 })

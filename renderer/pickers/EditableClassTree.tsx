@@ -3,6 +3,7 @@ import type { EntityName } from "../../protocol/entities.ts"
 import { mutationService } from "../editing/mutationService.ts"
 import { useSubmission } from "../editing/useSubmission.ts"
 import { useNameOf } from "../hierarchy/EntityNames.ts"
+import { owlThing } from "../ontology/classItem.ts"
 import { Button } from "../ui/Button.tsx"
 import { Notice } from "../ui/Notice.tsx"
 import { type ClassSource, ClassTreePicker } from "./ClassTreePicker.tsx"
@@ -19,7 +20,7 @@ export function EditableClassTree({ selected, onSelect, onDeleted, ...source }: 
   const { copy } = source
   const [deleted, setDeleted] = useState<EntityName | null>(null)
   const askToDelete = () => {
-    if (selected && !selected.id.includes("Thing")) setDeleted(selected)
+    if (selected?.id !== owlThing) setDeleted(selected)
   }
   return (
     <>
