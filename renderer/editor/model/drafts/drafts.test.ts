@@ -232,6 +232,11 @@ test("answers from before a pull or a new request change neither the conflicts n
   for (const answer of answers.splice(0)) answer()
   await vi.advanceTimersByTimeAsync(10)
   expect(store.getState()).toMatchObject({ conflictStatus: "idle", draftCount: 1 })
+
+  // Whoever edits in public may have changed the same.
+  store.setState({ conflictStatus: "clean" })
+  firePageEvent("remoteEditReceived", { type: "CLASS_MODIFIED", userId: "olga" })
+  expect(store.getState().conflictStatus).toBe("idle")
 })
 
 test("a save that is asked for during another one takes place after it, also when that fails", async () => {

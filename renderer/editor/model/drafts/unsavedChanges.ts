@@ -95,6 +95,11 @@ export const unsavedChangesGroup: ScreenGroup<UnsavedChangesGroup> = {
           onPageEvent("ontologyRollback", ({ projectId }) => {
             if (projectId === currentProjectId) markAsUnsaved()
           }),
+          onPageEvent("remoteEditReceived", ({ draft }) => {
+            // Nobody has looked whether the user's draft goes together with that.
+            if (!draft && store.getState().conflictStatus === "clean")
+              store.setState({ conflictStatus: "idle" })
+          }),
         ]
         return () => {
           for (const end of endings) end()
