@@ -341,6 +341,19 @@ test("an edit waits for the undos that were pressed before it, and those after i
   expect(controller.pressesDone()).toBeUndefined()
 })
 
+test("an edit also waits while the lost answer to an undo before it is asked for again", async () => {
+  const { server, controller, pressUndo } = start("b", "a")
+  server.answers.push({ kind: "unknown", message: "lost" })
+  void pressUndo()
+  void pressUndo()
+  await settle()
+  expect(controller.getSnapshot().phase).toBe("checking")
+  void controller.pressesDone()?.then(() => server.history.unshift({ changeId: "new" }))
+  await settle(5000)
+  expect(server.sent.map(({ changeId }) => changeId)).toEqual(["b", "b", "a"])
+  expect(server.history).toEqual([{ changeId: "new" }])
+})
+
 test.each<[string, (run: ReturnType<typeof start>) => unknown]>([
   ["stopping", ({ controller, pressUndo }) => [pressUndo(), pressUndo(), controller.stopPending()]],
   [

@@ -154,7 +154,8 @@ export class UndoRunController {
     const pressed = this.#pressed
     const areDone = () => {
       const { phase, kind } = this.#snapshot
-      return phase !== "running" || (kind === "undo" && this.#ended >= pressed)
+      const isUnderWay = phase === "running" || phase === "checking"
+      return !isUnderWay || (kind === "undo" && this.#ended >= pressed)
     }
     if (areDone()) return undefined
     return new Promise(resolve => {
