@@ -21,7 +21,7 @@ import { editRules, isEditType } from "./editRules.ts"
 import { isFullIri, newIri } from "./naming.ts"
 import { relateAllDisjoint } from "./relatingClasses.ts"
 import { refuseStale } from "./stating.ts"
-import { refuseReplaced, whoChanged, whoReplaced } from "./whoChanged.ts"
+import { refuseReplaced, whoChanged, whoChangedRow, whoReplaced } from "./whoChanged.ts"
 
 /** So many are made before anybody notices. */
 const mostOps = 500
@@ -51,11 +51,10 @@ export async function applyOps(
   try {
     change = await (isLarge ? commitLarge(open, { ops }, origin) : open.commitAll(editsOf(open, ops), origin))
   } catch (error) {
-    throw replaced && !/Annotation$/.test(replaced.type)
-      ? whoReplaced(open, replaced, error)
-      : main
-        ? whoChanged(open, main, error)
-        : error
+    if (!main) throw error
+    if (/Annotation$/.test(main.type)) throw whoChanged(open, main, error)
+    const told = replaced ? whoReplaced(open, replaced, error) : error
+    throw told === error ? await whoChangedRow(open, main, error) : told
   }
   if (!change && main?.type === "deleteAnnotation" && ops.length === 1) refuseReplaced(open, main)
   return change

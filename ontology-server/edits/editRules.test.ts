@@ -1136,6 +1136,32 @@ test("who edits an annotation that others have changed meanwhile hears of it, an
   })
 })
 
+test.each([
+  [
+    "changed",
+    { type: "updateSubClassOf", target: "o some B" },
+    "changed this meanwhile. It now says “o some B”. Open it again to change that.",
+  ],
+  ["deleted", { type: "deleteSubClassOf" }, "deleted this meanwhile."],
+])(
+  "who edits a condition that others have %s meanwhile hears of it, as a text or in its parts",
+  async (_, op, told) => {
+    await openText(`${alphabet} SubClassOf(:A ObjectSomeValuesFrom(:o :C)))`)
+    const [id, on] = [
+      rowId("http://x.org/p#A", "o some C"),
+      { iri: ":A", property: ":o", restrictionType: "some" },
+    ]
+    const asText = [{ type: "updateSubClassOf", iri: ":A", value: id, target: "o some D" }]
+    const inParts = [
+      { type: "deleteObjectRestriction", ...on, target: ":C" },
+      { type: "addObjectRestriction", ...on, target: ":D" },
+    ]
+    await edit({ iri: ":A", value: id, target: id, ...op })
+    for (const ops of [asText, inParts])
+      await expect(edit(...ops)).rejects.toThrow(`${desktopUser.name} ${told}`)
+  },
+)
+
 const outside = (value: string, range: string) => `“${value}” is not in the range of p: ${range}.`
 
 test.each<[range: string, values: Readonly<Record<string, string>>]>([

@@ -46,7 +46,7 @@ export const classRelationRules = {
   },
 } as const satisfies Record<string, EditRule>
 
-function typeNamed(name: string): ClassAxiomType {
+export function typeNamed(name: string): ClassAxiomType {
   return name === "EquivalentTo" || name === "DisjointWith" ? name : "SubClassOf"
 }
 

@@ -1,13 +1,18 @@
 import type { AnnotationLiteral } from "../../protocol/entities.ts"
 import { annotationRecord } from "../entities/annotationsOf.ts"
+import { axiomId } from "../entities/axiomId.ts"
 import { chooseAnnotation } from "../entities/chooseAnnotation.ts"
+import { classAxiom } from "../entities/classRows.ts"
+import { contentOf } from "../entities/trackedChange.ts"
 import { OntologyHeader } from "../indexes/OntologyHeader.ts"
-import type { Annotation } from "../owl/axioms.ts"
+import type { Annotation, Axiom, ClassExpression, Iri } from "../owl/axioms.ts"
 import { owl } from "../owl/vocabulary.ts"
 import { Refusal } from "../Refusal.ts"
 import { outdated } from "../store/formerEntities.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import type { EditOp } from "./EditRule.ts"
+import { readRestriction } from "./readRestriction.ts"
+import { typeNamed } from "./relatingClasses.ts"
 
 /** Of a long text so much tells what it is about. */
 const mostShown = 200
@@ -109,6 +114,50 @@ export function whoReplaced(open: OpenOntology, { type, iri, ...op }: EditOp, er
   return type === "deleteSubClassOf"
     ? refusal(`moved this below “${shown}” meanwhile.`)
     : refusal(`changed this meanwhile. It now says “${shown}”. Open it again to change that.`)
+}
+
+/** So many steps back at most: no dialog stays open for longer. */
+const mostSteps = 100
+
+/** The same for a row of the class editor, however it was edited: as a text, or as a restriction in its parts. */
+export async function whoChangedRow(open: OpenOntology, op: EditOp, error: unknown): Promise<unknown> {
+  const id = error instanceof Refusal && error.extra.outdated ? rowMeant(open, op) : undefined
+  if (id === undefined) return error
+  let steps = 0
+  for (const entry of open.history.about(op.iri)) {
+    if (++steps > mostSteps) break
+    const content = (await contentOf(open, entry)).filter((_, part) => !entry.undone.has(part))
+    const old = content.flatMap(({ removed }) => removed).find(axiom => axiomId(axiom) === id)
+    if (!old) continue
+    const by = entry.set.user.name
+    const latter = content.flatMap(({ added }) => added).find(({ type }) => type === old.type)
+    if (!latter) return new Refusal("conflict", `${by} deleted this meanwhile.`, outdated)
+    const other = open.ontology.has(latter) && otherSide(latter, op.iri)
+    const now = other ? ` It now says “${open.names.expression(other)}”.` : ""
+    return new Refusal(
+      "conflict",
+      `${by} changed this meanwhile.${now} Open it again to change that.`,
+      outdated,
+    )
+  }
+  return error
+}
+
+/** The id of the row that an edit replaces. */
+function rowMeant(open: OpenOntology, op: EditOp): string | undefined {
+  const { type, iri, value } = op
+  if (type === "deleteObjectRestriction" || type === "deleteDataRestriction") {
+    const kind = type === "deleteObjectRestriction" ? "ObjectProperty" : "DataProperty"
+    return axiomId(classAxiom(typeNamed(op.axiomType), iri, readRestriction(open, op, kind)))
+  }
+  if (!/^update(SubClassOf|EquivalentClass|DisjointWith)$/.test(type)) return undefined
+  const rowType = type === "updateEquivalentClass" ? "EquivalentTo" : typeNamed(type.slice("update".length))
+  return value.startsWith("_:") ? value : axiomId(classAxiom(rowType, iri, value))
+}
+
+function otherSide(axiom: Axiom, iri: Iri): ClassExpression | undefined {
+  if (axiom.type === "SubClassOf") return axiom.superClass
+  return "classes" in axiom ? axiom.classes.find(each => each !== iri) : undefined
 }
 
 function saysSame(one: Partial<EditOp>, other: Partial<EditOp>): boolean {
