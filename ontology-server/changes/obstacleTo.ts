@@ -121,8 +121,10 @@ export function filledPlace(
 }
 
 function isFilled(axiom: Axiom, { removed }: AxiomChanges, later: LaterChanges, ontology: Ontology): boolean {
-  const others = alike(axiom, ontology).filter(other => !removed.some(each => isDeepStrictEqual(each, other)))
-  return others.length > 0 && others.every(other => later.added.has(other))
+  const stated = alike(axiom, ontology)
+  // Where the step still replaces something, what others say beside it stays.
+  const isReplaced = (other: Axiom) => removed.some(each => isDeepStrictEqual(each, other))
+  return stated.length > 0 && stated.every(other => later.added.has(other) && !isReplaced(other))
 }
 
 /** What else is said where most people say one thing. */

@@ -146,7 +146,7 @@ test.each([
 
 test("a moved class is never below its old and its new place, whatever is undone and made again", async () => {
   const { post, edit, create, read } = await serverWithEdits()
-  for (const name of ["X", "Y"]) await create(name)
+  for (const name of ["X", "Y", "Z"]) await create(name)
   await create("E", "Food")
   const move = (to: string) =>
     edit(
@@ -165,6 +165,12 @@ test("a moved class is never below its old and its new place, whatever is undone
   expect(await parents()).toEqual(["X"])
   expect((await post(`change-sets/${first}/redo`)).status).toBe(409)
   expect(await parents()).toEqual(["X"])
+  // What others put beside it is in nobody's way.
+  await edit({ type: "addSubClassOf", iri: x("E"), target: x("Z") })
+  await post(`change-sets/${second}/undo`)
+  expect((await parents()).toSorted()).toEqual(["Food", "Z"])
+  await post(`change-sets/${second}/redo`)
+  expect((await parents()).toSorted()).toEqual(["X", "Z"])
 })
 
 const moved = (to: string) => [
