@@ -236,6 +236,13 @@ test("what a reviewer has left as others have it is not known to the draft by th
   expect((await after(...acts)).draft).toBe("A A:a B B:c B_2 B_2:theirs B_2<A C C:n C<A N N:n N<B")
 })
 
+test("names that were passed on are known when a reviewer leaves another one as others have it", async () => {
+  const renamed = ["draft rename A X", "draft rename B A", "draft rename C M"]
+  const restored = ["draft raise", "approve mine", "revert", "draft restore", "draft label A own"]
+  const acts = [...renamed, ...restored, "rename C O", "draft raise", "approve theirs", "draft pull both"]
+  expect((await after(...acts)).draft).toBe("A A:own A<X M M:c X X:a")
+})
+
 test("a class that has the name of a deleted one keeps it after a pull about others", async () => {
   const own = ["draft delete B", "draft label C own", "delete C", "create C A", "draft rename A B"]
   const acts = [...own, "draft pull mine", "label B theirs", "draft pull theirs"]

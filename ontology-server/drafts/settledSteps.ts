@@ -124,9 +124,10 @@ export function renamesBeyond(
   })
   const inTurn = [...takenBack, ...folded].reduce<readonly NamesInTurn[]>(followRenames, [])
   const nameNow = (name: Iri) => renamed.find(([first]) => first === name)?.at(-1) ?? name
+  const passedOn = new Set(inTurn.map(names => names.at(-1)!))
   // Where something else had the new name, only the old one tells of it.
   const isMade = ([former, latter]: Renames[number]) =>
-    ontology.kindsOf(former).length === 0 &&
+    (ontology.kindsOf(former).length === 0 || passedOn.has(former)) &&
     (declares(ontology.table, wanted.removed, former) || declares(ontology.table, wanted.added, latter))
   const isThere = ([former, latter]: Renames[number]) =>
     former !== latter && ontology.kindsOf(latter).length > 0
