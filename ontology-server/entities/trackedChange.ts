@@ -1,8 +1,12 @@
+import { quotedWhereNeeded } from "../../protocol/expressionNames.ts"
 import { ofWholeOntology, type TrackedChange } from "../../protocol/routes/collaboration.ts"
 import type { ChangeSet } from "../changes/ChangeSet.ts"
 import { isRead } from "../changes/LoggedContent.ts"
+import { renamesOf } from "../changes/renames.ts"
 import { clockTime } from "../changes/stepTime.ts"
 import type { Axiom, AxiomChanges, Iri } from "../owl/axioms.ts"
+import type { NameWriter } from "../owl/expressionText.ts"
+import { rdfs } from "../owl/vocabulary.ts"
 import type { HistoryEntry } from "../store/ChangeHistory.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { axiomText } from "./axiomText.ts"
@@ -34,6 +38,7 @@ export async function trackedChange(open: OpenOntology, entry: HistoryEntry): Pr
   const subChanges = isRead(content) ? subChangesOf(content) : []
   const isReverted = undone.size === set.parts.length
   const takenBack = whoTookBack(open, entry)
+  const nameOf = formerNames(open, set, subChanges)
   return {
     id: set.id,
     changeType: published === undefined ? changeTypeOf(set, operationType) : changesPublished(published),
@@ -52,7 +57,7 @@ export async function trackedChange(open: OpenOntology, entry: HistoryEntry): Pr
       const by = takenBack(subChange)
       return {
         id: subChange.id,
-        predicate: axiomText(open, subChange.axiom),
+        predicate: axiomText(open, subChange.axiom, nameOf),
         addition: subChange.addition,
         reverted: by !== undefined,
         ...(by && { revertedBy: by.user.name }),
@@ -60,6 +65,24 @@ export async function trackedChange(open: OpenOntology, entry: HistoryEntry): Pr
     }),
     ...((!isRead(content) || subChanges.length > mostSubChanges) && { hasMoreSubChanges: true }),
   }
+}
+
+/** What a change has deleted goes by the label that it had: something else may have its IRI by now. */
+function formerNames({ names }: OpenOntology, set: ChangeSet, subChanges: readonly SubChange[]): NameWriter {
+  const removed = subChanges.filter(({ addition }) => !addition).map(({ axiom }) => axiom)
+  const deleted = new Set(removed.map(axiom => axiom.type === "Declaration" && axiom.entity))
+  for (const [former] of renamesOf(set)) deleted.delete(former)
+  const labels = new Map(
+    removed.flatMap(axiom =>
+      axiom.type === "AnnotationAssertion" &&
+      axiom.property === rdfs("label") &&
+      typeof axiom.value === "object" &&
+      deleted.has(axiom.subject)
+        ? [[axiom.subject, quotedWhereNeeded(axiom.value.value)] as const]
+        : [],
+    ),
+  )
+  return iri => labels.get(iri) ?? names.write(iri)
 }
 
 function changeTypeOf({ previousIri, label }: ChangeSet, operationType: string | undefined): string {

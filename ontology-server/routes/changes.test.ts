@@ -118,6 +118,19 @@ test("a part that was changed later is not taken back, and says why it cannot be
   })
 })
 
+test("what was deleted goes by its own name, whatever has its IRI by now", async () => {
+  const { edit, recent, ask } = await feed()
+  for (const name of ["Soup", "Stew"])
+    await edit({ type: "createClass", iri: x(name), label: `${name} of the day` })
+  await edit({ type: "deleteClass", iri: x("Soup") })
+  await ask("POST", "/api/ontology/entity/{pid}/rename", { oldIri: x("Stew"), newIri: x("Soup") })
+  const [renaming, deletion] = await recent()
+  const texts = (change: { subChanges: { predicate: string }[] }) =>
+    change.subChanges.map(({ predicate }) => predicate).filter(text => text.startsWith("Class"))
+  expect(texts(deletion)).toEqual(["Class: 'Soup of the day'"])
+  expect(texts(renaming)).toEqual(["Class: :Stew", "Class: 'Stew of the day'"])
+})
+
 test("a merge is rolled back as a whole, and tells when it has more parts than are listed", async () => {
   const { ask, recent, act, textOf } = await feed()
   const before = await textOf()
