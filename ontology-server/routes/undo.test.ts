@@ -308,7 +308,14 @@ test("an own step on which others have built names theirs, and takes just these 
     [{ username: "eve" }, { label: "Create class Poodle", username: "eve" }],
   ])
   expect(await classes("olga")).toEqual(["Cat", "Dog", "Fish", "Pet", "Puddle"])
-  expect((await undo("opId=b&confirmOther=true")).status).toBe(200)
+  // What came after she was asked is not taken along unnoticed.
+  const known = `confirmOther=true&newestOnTop=${refused.body.othersOnTop[0].changeId}`
+  await edit("eve", "", create("Setter", "Dog"))
+  const more = await undo(`opId=b&${known}`)
+  expect([more.status, more.body.othersOnTop[0].label]).toEqual([409, "Create class Setter"])
+  expect(await classes("olga")).toEqual(["Cat", "Dog", "Fish", "Pet", "Puddle", "Setter"])
+  const all = `confirmOther=true&newestOnTop=${more.body.othersOnTop[0].changeId}`
+  expect((await undo(`opId=c&${all}`)).status).toBe(200)
   expect(await classes("olga")).toEqual(["Cat", "Fish", "Pet"])
 })
 

@@ -101,20 +101,25 @@ export function undoRoutes(router: Router, services: Services): void {
     user: User,
     opId: string,
   ): Promise<AppliedChange> {
+    const refuse = (reason: string, onTop: readonly HistoryEntry[]) => {
+      const othersOnTop = onTop.map(each => ({ ...nameEntry(each), isOwn: own.isOwn(each.set.user) }))
+      throw new Refusal("conflict", reason, { othersOnTop })
+    }
     try {
       for (;;) {
         const [entry] = stepsFor(own, direction)
         checkNext(own, direction, entry, query)
         const { id } = entry.set
         const withOthers = direction === "undo" && query.flag("confirmOther", false)
+        const agreed = withOthers ? await open.builtOn(entry) : []
+        const newest = query.text("newestOnTop", "")
+        if (newest !== "" && agreed[0] && agreed[0].set.id !== newest)
+          refuse("More was built on it meanwhile.", agreed)
         const { change, skipped } = withOthers
-          ? await undoTogether(open, [...(await open.builtOn(entry)), entry], { user, opId })
+          ? await undoTogether(open, [...agreed, entry], { user, opId })
           : await takeNamedStep(open, direction, id, { user, opId })
         if (change) return change
-        if (skipped[0]) {
-          const onTop = direction === "undo" ? await open.builtOn(entry) : []
-          throw new Refusal("conflict", skipped[0].reason, { othersOnTop: onTop.map(nameEntry) })
-        }
+        if (skipped[0]) refuse(skipped[0].reason, direction === "undo" ? await open.builtOn(entry) : [])
         // Another request has just taken it.
         if (open.history.get(id)?.auditId === entry.auditId)
           throw new Refusal("conflict", `There is nothing to ${direction}.`)

@@ -41,6 +41,8 @@ interface StepQuery extends LeftOut {
   /** The user agreed to undo somebody else's change, or other people's changes on top. */
   readonly confirmTarget?: boolean
   readonly confirmOther?: boolean
+  /** The newest one of these that the user knows of: to what came later they have not agreed. */
+  readonly newestOnTop?: string
 }
 
 export type StepAnswer =
@@ -94,6 +96,8 @@ export interface UndoRefusal {
     readonly changeSetId?: string
     readonly label?: string
     readonly username?: string
+    /** The asker has made it, and left it out before. */
+    readonly isOwn?: boolean
   }[]
   /** The change belongs to a pull request that is reverted or applied again as a whole. */
   readonly revertPr?: { readonly prId?: string; readonly title?: string; readonly mode?: string }

@@ -30,8 +30,8 @@ export type UndoStepOutcome =
   | ({ readonly kind: "refused"; readonly message: string; readonly state?: UndoRedoState } & UndoRefusal)
   | { readonly kind: "unknown"; readonly message: string }
 
-/** The user agreed to undo someone else's change, or other people's changes on top. */
-export type UndoConfirmation = "target" | true
+/** The user agreed to undo someone else's change, or other people's changes on top, the newest of which is named. */
+export type UndoConfirmation = "target" | { readonly newestOnTop?: string | undefined }
 
 interface UndoAnswer extends Partial<UndoRedoState>, UndoRefusal {
   readonly success?: boolean
@@ -113,7 +113,9 @@ export const UndoQueueClient = {
     const query = {
       opId,
       ...withoutThose(copy),
-      ...(confirmation && { [confirmation === "target" ? "confirmTarget" : "confirmOther"]: true }),
+      ...(confirmation === "target"
+        ? { confirmTarget: true }
+        : confirmation && { confirmOther: true, ...confirmation }),
     }
     try {
       const answer =

@@ -203,7 +203,7 @@ export class UndoRunController {
     const item = this.#waiting[0]
     if (phase !== "paused" || reason !== "Conflict" || !othersOnTop || !item) return
     item.opId = newOperationId()
-    item.confirmOther = foreignTarget ? "target" : true
+    item.confirmOther = foreignTarget ? "target" : { newestOnTop: othersOnTop[0]?.changeId }
     if (foreignTarget) item.step = { ...item.step, author: foreignTarget.username }
     this.#continueRun()
   }

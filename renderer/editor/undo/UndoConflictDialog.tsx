@@ -155,12 +155,12 @@ function RefusedStep({ status, menu, onClose }: UndoConflictDialogProps) {
       {othersOnTop && !isUnknown && (
         <Notice
           tone="warning"
-          title="These changes by other people are on top of yours. Undoing yours also undoes them, newest first:"
+          title={`These changes${othersOnTop.some(({ isOwn }) => isOwn) ? "" : " by other people"} are on top of yours. Undoing yours also undoes them, newest first:`}
         >
           <ul className="list-disc pl-5">
-            {othersOnTop.map(({ label, username }, index) => (
+            {othersOnTop.map(({ label, username, isOwn }, index) => (
               <li key={index}>
-                {label || "Change"} by {username || "someone"}
+                {label || "Change"} by {isOwn ? "you" : username || "someone"}
               </li>
             ))}
           </ul>

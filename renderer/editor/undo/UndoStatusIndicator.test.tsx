@@ -89,6 +89,22 @@ test("someone else's change is undone after a question", async () => {
   expect(screen.queryByRole("dialog")).toBeNull()
 })
 
+test("what was built on a step is named, and only that is undone with it", async () => {
+  const othersOnTop = [
+    { changeId: "8", label: "Create class Soup", username: "Ana" },
+    { changeId: "7", label: "Create class Food", username: "Ben", isOwn: true },
+  ]
+  await undo({ kind: "refused", message: "Still in use.", othersOnTop }, { kind: "done" })
+  await screen.findByText(/^These changes are on top of yours/)
+  expect(screen.getAllByRole("listitem").map(item => item.textContent)).toEqual([
+    "Create class Soup by Ana",
+    "Create class Food by you",
+  ])
+  await user.click(screen.getByRole("button", { name: "Undo their changes too" }))
+  await screen.findByRole("button", { name: "Undone · Edit 0" })
+  expect(sendStep.mock.lastCall?.[4]).toEqual({ newestOnTop: "8" })
+})
+
 test("a change of a pull request leads to its revert; cancelling that stops the run", async () => {
   vi.spyOn(apiClient, "post").mockResolvedValue({})
   await undo({ kind: "refused", message: "Part of a request.", revertPr: { prId: "7", title: "Soups" } })
