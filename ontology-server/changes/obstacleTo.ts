@@ -38,8 +38,8 @@ export function obstacleTo(
 ): string | undefined {
   const gone = changes.removed.find(axiom => !ontology.has(axiom))
   if (gone) return whatBecameOf(gone, ontology, later, nameOf)
-  // What some formats say of all that they name is no sign of that: it may come with a saved file.
-  const mayCome = (axiom: Axiom) => axiom.type === "Declaration" || isByStanza(axiom)
+  // What some formats say of all that they name, or need for names, is no sign of that: it may come with a saved file.
+  const mayCome = (axiom: Axiom) => ["Declaration", "Prefix"].includes(axiom.type) || isByStanza(axiom)
   const back = changes.added.find(axiom => ontology.has(axiom) && (!mayCome(axiom) || later?.touch(axiom)))
   if (back) return takenAgain(changes, back, nameOf)
   return later && obstacleIn(later, changes, ontology, nameOf)

@@ -496,6 +496,11 @@ test.each<[what: string, content: string, comesBack: Axiom]>([
     { type: "Declaration", kind: "NamedIndividual", entity: x("toast") },
   ],
   [
+    "a prefix",
+    "Prefix: : <http://x.org/#>\nOntology: <http://x.org/>\nClass: Food",
+    { type: "Prefix", prefix: "", namespace: "http://x.org/#" },
+  ],
+  [
     "a term's ID",
     "format-version: 1.2\nontology: x\n\n[Term]\nid: X:1\n\n[Term]\nid: X:2\n",
     {
