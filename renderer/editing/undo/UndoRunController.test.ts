@@ -138,6 +138,20 @@ test("a redo run takes each next step from the server's answer and drops presses
   expect((await pressRedo()).message).toBe("Nothing to redo")
 })
 
+test("a redo that is pressed while an edit is under way finds nothing that the edit has ended", async () => {
+  const { server, pressUndo, pressRedo } = start("b", "a")
+  await pressUndo()
+  await settle()
+  let answer = () => {}
+  noteEditUnderWay(new Promise<void>(resolve => (answer = resolve)))
+  const press = pressRedo()
+  await settle()
+  server.undone = []
+  answer()
+  expect(await press).toEqual({ accepted: false, message: "Nothing to redo" })
+  expect(server.sent).toHaveLength(1)
+})
+
 test("a lost answer is sent again under the same id and counts once", async () => {
   const { server, controller, pressUndo } = start("b", "a")
   server.answers.push("never", { kind: "unknown", message: "busy" })

@@ -3,7 +3,7 @@ import { countOf } from "../../core/countOf.ts"
 import { delay } from "../../core/delay.ts"
 import { newOperationId } from "../../core/hostEnvironment.ts"
 import { type OntologyCopy, unknownCopy } from "../../core/ontologyCopy.ts"
-import { editsAnswered, holdEdits } from "../../ui/unfinishedWork.ts"
+import { editsAnswered, holdEdits, isUnanswered } from "../../ui/unfinishedWork.ts"
 import { areDialogsSaved, dialogsSaved } from "../typedAhead.ts"
 import {
   type UndoKind,
@@ -144,7 +144,14 @@ export class UndoRunController {
     }
     if (areDialogsSaved()) countPress()
     else void editsBefore.finally(countPress)
-    const resolution = this.#lastPress.then(() => this.#resolvePress(generation, editsBefore, hint))
+    // An edit under way ends what could be redone when the key was pressed.
+    const latestHint =
+      kind === "redo" && (isUnanswered() || !areDialogsSaved())
+        ? editsBefore.then(() => this.#transport.fetchState(copy)).then(state => state?.redo)
+        : hint
+    const resolution = this.#lastPress.then(async () =>
+      this.#resolvePress(generation, editsBefore, await latestHint),
+    )
     this.#lastPress = resolution
     return resolution
   }
