@@ -400,8 +400,8 @@ export class Draft extends OpenOntology {
         this.lastStep = lastStep
       }
       if (isAsked) await base.write(this.log)
-      // Else it may wait for the next step.
-      else if (remade.steps.size > 0) base.write(this.log).catch(() => {})
+      // Else it may wait for the next step, unless that is told by the time of this one.
+      else if (change || remade.steps.size > 0) base.write(this.log).catch(() => {})
       if (about.restores !== undefined) this.#restored.set(about.restores, clockTime(mark))
       if (changed.size === 0) return undefined
       const { auditId } = mark

@@ -220,7 +220,8 @@ test.each([...sequences, [2, "while the log is packed"] as const])(
       },
       async restart() {
         await server.close()
-        await server.loseSecondLine()
+        // Who asks for a review waits until all of it is on disk.
+        if (!model.request) await server.loseSecondLine()
         server = restart()
       },
     }
