@@ -61,7 +61,15 @@ export function isImplied(axiom: Axiom, format: OntologyFormat, ontology: Ontolo
   if (isLeftOut(axiom, format, ontology)) return true
   if (axiom.type === "Prefix") return isNeeded(axiom, format, ontology)
   if (axiom.type === "Declaration") return ontology.countUses(axiom.entity, axiom.kind) > 0
-  return format === "obo" && isByStanza(axiom)
+  return format === "obo" && isByStanza(axiom) && !isOtherNamespace(axiom, ontology)
+}
+
+/** Readers add the usual namespace only, and to a term that has none. */
+function isOtherNamespace(axiom: Axiom, ontology: Ontology): boolean {
+  if (axiom.type !== "AnnotationAssertion" || axiom.property !== namespaceProperty) return false
+  const isUsual = typeof axiom.value === "object" && axiom.value.value === defaultNamespaceOf(ontology)
+  const said = ontology.find("AnnotationAssertion", "subject", axiom.subject)
+  return !isUsual || said.some(({ property }) => property === namespaceProperty)
 }
 
 /** RDF has one place for what is said of the ontology and of a thing with the same name: the other way to read an annotation. */

@@ -1310,6 +1310,15 @@ test("OBO: a term that only an alternative id tells of keeps what that says when
   ).toContain("replaced_by: X:2")
 })
 
+test("OBO: neither a merged term nor a former namespace stays in the text when another term gets a new id", () => {
+  const textOf = (...stanzas: readonly string[]) =>
+    ["ontology: x\n", ...stanzas.map(lines => `[Term]\nid: X:${lines}\nnamespace: y\n`)].join("\n")
+  const text = textOf("1\nname: one", "2\nname: two", "3\nname: three")
+  const wanted = textOf("1\nname: one", "4\nname: three").replace("y\n", "other\nalt_id: X:2\n")
+  const change: Change = ontology => differenceOf(ontology, parseOntology(wanted).ontology)
+  expect(patched(text, "obo", change)).toBe(wanted)
+})
+
 test.each(["turtle", "ntriples", "rdfxml"] as const)(
   "%s: an axiom that has a note beside it may come and go without",
   format => {

@@ -3,12 +3,14 @@ import { withoutComments } from "../owl/comments.ts"
 import { differenceOf } from "../owl/differenceOf.ts"
 import { saysNothing, subjectsOf } from "../owl/entityBlocks.ts"
 import { axiomFormats, type OntologyFormat } from "../owl/formats.ts"
-import type { Ontology } from "../owl/Ontology.ts"
+import { Ontology } from "../owl/Ontology.ts"
+import { mergedTerm } from "../owl/obo/mergedTerm.ts"
+import { replacedByProperty } from "../owl/obo/oboTags.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { SyntaxFault } from "../owl/SyntaxFault.ts"
 import { isStandardIri } from "../owl/vocabulary.ts"
 import { withoutEarlyReadings } from "./earlyReading.ts"
-import { isImplied, isLeftOut, otherReading, saidByStanzas } from "./isImplied.ts"
+import { isByStanza, isImplied, isLeftOut, otherReading, saidByStanzas } from "./isImplied.ts"
 import { headerOf } from "./rdfStatements.ts"
 import { commentsIn } from "./readWithComments.ts"
 import type { TextDifference } from "./TextBlock.ts"
@@ -31,7 +33,8 @@ export function readBack(
 ): ReadBack | undefined {
   const said = read(text, format)
   if (!said) return undefined
-  const { added: surplus, removed } = differenceFrom(said, format, ontology)
+  const { added, removed } = differenceFrom(said, format, ontology)
+  const surplus = format === "obo" ? [...added, ...saidOfMerged(added, said, ontology)] : added
   const number = (axiom: Axiom) => ontology.table.intern(axiom)
   const misunderstood = findMisunderstood([...surplus, ...removed], ontology, said)
   const first = misunderstood.filter(({ entity }) => lately.has(entity))
@@ -48,6 +51,20 @@ export function readBack(
     ...difference,
     names: new Set([...namesIn(ontology, difference, true), ...namesIn(said, others, true)]),
   }
+}
+
+/** A term that lives on as an alternative id needs no stanza any more: what that says by being there is too much as well. */
+function saidOfMerged(surplus: readonly Axiom[], said: Ontology, ontology: Ontology): Axiom[] {
+  const annotations = (of: Ontology, term: Iri) => of.find("AnnotationAssertion", "subject", term)
+  const terms = new Set(surplus.flatMap(axiom => (axiom.type === "AnnotationAssertion" ? axiom.subject : [])))
+  return [...terms].flatMap(term => {
+    const left = annotations(ontology, term)
+    const into = left.find(({ property }) => property === replacedByProperty)?.value
+    if (typeof into !== "string") return []
+    const merged = Ontology.of(mergedTerm(term, into))
+    if (!left.every(axiom => merged.has(axiom))) return []
+    return annotations(said, term).filter(axiom => isByStanza(axiom) && !ontology.has(axiom))
+  })
 }
 
 /** What a text has said beyond the ontology, and what is missing there, without what its readers add by themselves and without comments. */
