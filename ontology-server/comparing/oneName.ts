@@ -108,10 +108,12 @@ export function namingsOf(
   return namings.map(each => ({ ...each, name: names.get(each)! }))
 }
 
-/** Finds out whether a side has an entity, by a former name. */
-function isNamedIn({ ontology }: Side, all: readonly NamesInTurn[]): (entity: Iri) => boolean {
+/** Finds out whether a side has an entity, by a former name that nothing else has got there. */
+function isNamedIn(side: Side, all: readonly NamesInTurn[]): (entity: Iri) => boolean {
   const present = new Map(all.flatMap(names => names.map(name => [name, names.at(-1)!] as const)))
-  return entity => ontology.kindsOf(present.get(entity) ?? entity).length > 0
+  const isAnother = (entity: Iri) =>
+    all.some(names => names.at(-1) === entity && names[0] !== entity && wasKnown(side, names[0]!))
+  return entity => side.ontology.kindsOf(present.get(entity) ?? entity).length > 0 && !isAnother(entity)
 }
 
 /** Whether both sides began with an entity. */

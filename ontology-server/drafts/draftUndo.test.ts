@@ -243,6 +243,12 @@ test("names that were passed on are known when a reviewer leaves another one as 
   expect((await after(...acts)).draft).toBe("A A:own A<X M M:c X X:a")
 })
 
+test("a class does not melt with one that comes back from a request and had its name before", async () => {
+  const acts = ["draft rename B X", "draft rename C B", "draft raise", "delete B", "draft pull theirs"]
+  const expected = "A A:a B B:c X X:b X<A"
+  expect((await after(...acts, "approve mine", "draft pull mine")).draft).toBe(expected)
+})
+
 test("a class that has the name of a deleted one keeps it after a pull about others", async () => {
   const own = ["draft delete B", "draft label C own", "delete C", "create C A", "draft rename A B"]
   const acts = [...own, "draft pull mine", "label B theirs", "draft pull theirs"]
