@@ -7,6 +7,8 @@ import { Refusal } from "../Refusal.ts"
 
 const mostBytes = 100 * 1024 * 1024
 const mostFiles = 30
+/** All fields together; they stay in memory until the report is whole, and anybody can send some. */
+const longestText = 2 * 1024 * 1024
 
 /** Reads a form with any number of files, which go into `folder` under numbers; gives its fields and the files' names. */
 export async function receiveReport(
@@ -20,6 +22,7 @@ export async function receiveReport(
   const attachments: string[] = []
   const saved: Promise<void>[] = []
   let bytes = 0
+  let textLength = 0
   try {
     await new Promise<void>((resolve, reject) => {
       request.on("data", (chunk: Buffer) => {
@@ -27,7 +30,10 @@ export async function receiveReport(
         if (bytes > mostBytes) reject(tooLarge)
       })
       form.on("field", (name, value) => {
-        fields[name] = value
+        textLength += value.length
+        if (textLength > longestText)
+          reject(new Refusal("tooLarge", "The texts of this report are too long.", { success: false }))
+        else fields[name] = value
       })
       form.on("file", (_, content, { filename }) => {
         // What a stranger calls a file is no path of ours.

@@ -15,6 +15,11 @@ test("a report of any page is kept whole, with its files; one without a title is
   expect(answer).toMatchObject({ status: 200, body: { success: true } })
   expect(answer.headers.get("Access-Control-Allow-Origin")).toBe("https://elsewhere.example")
   expect(await send({ description: "?" })).toMatchObject({ status: 400, body: { success: false } })
+  const long = "?".repeat(1_000_000)
+  expect(await send({ title: "It breaks", a: long, b: long, c: long })).toMatchObject({
+    status: 413,
+    body: { success: false },
+  })
   const [name = "", ...others] = await readdir(join(server.dataFolder, "reports"))
   expect(others).toEqual([])
   const report = join(server.dataFolder, "reports", name)
