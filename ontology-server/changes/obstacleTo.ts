@@ -36,11 +36,14 @@ export function obstacleTo(
   later: LaterChanges | undefined,
   nameOf: (iri: Iri) => string,
 ): string | undefined {
-  const gone = changes.removed.find(axiom => !ontology.has(axiom))
-  if (gone) return whatBecameOf(gone, ontology, later, nameOf)
   // What some formats say of all that they name, or need for names, is no sign of that: it may come with a saved file.
+  const isUntouched = (axiom: Axiom) => !later?.touch(axiom)
+  const gone = changes.removed.find(
+    axiom => !ontology.has(axiom) && !(isByStanza(axiom) && isUntouched(axiom)),
+  )
+  if (gone) return whatBecameOf(gone, ontology, later, nameOf)
   const mayCome = (axiom: Axiom) => ["Declaration", "Prefix"].includes(axiom.type) || isByStanza(axiom)
-  const back = changes.added.find(axiom => ontology.has(axiom) && (!mayCome(axiom) || later?.touch(axiom)))
+  const back = changes.added.find(axiom => ontology.has(axiom) && !(mayCome(axiom) && isUntouched(axiom)))
   if (back) return takenAgain(changes, back, nameOf)
   return later && obstacleIn(later, changes, ontology, nameOf)
 }

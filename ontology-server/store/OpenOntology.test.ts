@@ -523,6 +523,24 @@ test.each<[what: string, content: string, comesBack: Axiom]>([
   expect([done, skipped]).toMatchObject([[{ label: "Edit" }], []])
 })
 
+test("a redo is not held up by the id that only the saved file gave what was deleted", async () => {
+  const content = "format-version: 1.2\nontology: x\n\n[Instance]\nid: X:1\n"
+  const { start } = await ontologies({ content })
+  const entity = "http://purl.obolibrary.org/obo/X_2"
+  const open = await start()
+  await open.commit({ added: [{ type: "Declaration", kind: "NamedIndividual", entity }], removed: [] }, note)
+  await open.save()
+  const again = await start()
+  await again.commit({ added: [], removed: again.ontology.naming(entity) }, note)
+  for (const direction of ["undo", "undo", "redo", "redo"] as const) {
+    const { history } = again
+    const [entry] = direction === "undo" ? history.nextUndos(1) : history.nextRedos(1)
+    const made = await again.step(direction, entry!, await again.contentOf(entry!), { user: desktopUser })
+    expect(made.skipped).toEqual([])
+  }
+  expect(again.ontology.naming(entity)).toEqual([])
+})
+
 test("a save that fails loses nothing and leaves everything unsaved", async () => {
   const { start, folders } = await ontologies()
   const open = await start()
