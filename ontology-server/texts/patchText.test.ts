@@ -1314,7 +1314,9 @@ test("OBO: neither a merged term nor a former namespace stays in the text when a
   const textOf = (...stanzas: readonly string[]) =>
     ["ontology: x\n", ...stanzas.map(lines => `[Term]\nid: X:${lines}\nnamespace: y\n`)].join("\n")
   const text = textOf("1\nname: one", "2\nname: two", "3\nname: three")
-  const wanted = textOf("1\nname: one", "4\nname: three").replace("y\n", "other\nalt_id: X:2\n")
+  const wanted = textOf("1\nname: one", "4\nname: three")
+    .replace("y\n", "y\nalt_id: X:2\n")
+    .replace(/y\n$/, "other\n")
   const change: Change = ontology => differenceOf(ontology, parseOntology(wanted).ontology)
   expect(patched(text, "obo", change)).toBe(wanted)
 })
