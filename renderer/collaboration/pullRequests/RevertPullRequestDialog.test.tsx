@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event"
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { onPageEvent } from "../../../protocol/pageEvents.ts"
 import { ApiError, apiClient } from "../../core/apiClient.ts"
+import { announceAppliedMutation } from "../../core/committedChanges.ts"
 import { summarizeChangeSets } from "./draftPrRevert.ts"
 import { RevertPullRequestDialog } from "./RevertPullRequestDialog.tsx"
 
@@ -66,6 +67,15 @@ test("a blocked preview says so and cannot be confirmed", async () => {
   await screen.findByText("Blocked: unknown reason")
   expect(screen.getByRole("button", { name: "Apply again" })).toHaveProperty("disabled", true)
   expect(screen.queryByText("Nothing is left to apply.")).toBeNull()
+})
+
+test("what is no longer in the way blocks nothing", async () => {
+  post.mockRejectedValueOnce(new ApiError("No", 409, { error: "Soup was changed since." }))
+  open("reapply")
+  await screen.findByText("Soup was changed since.")
+  act(() => announceAppliedMutation("p", [{ type: "undo" }], undefined, false))
+  await screen.findByText("Create class Soup")
+  expect(screen.getByRole("button", { name: "Apply again" })).toHaveProperty("disabled", false)
 })
 
 test("a preview that comes after closing changes nothing", async () => {

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react"
 import { firePageEvent } from "../../../protocol/pageEvents.ts"
 import type { DraftPrChangeSet } from "../../../protocol/routes/pullRequests.ts"
+import { useCommittedChangeRefresh } from "../../editing/useCommittedChangeRefresh.ts"
 import { useSubmission } from "../../editing/useSubmission.ts"
 import { Button } from "../../ui/Button.tsx"
 import { CancelButton, DialogFrame } from "../../ui/DialogFrame.tsx"
@@ -59,19 +60,22 @@ export function RevertPullRequestDialog({
 }) {
   const [preview, setPreview] = useState<DraftPrRevertResult>()
   const [reason, setReason] = useState("")
+  const [changes, setChanges] = useState(0)
   const text = texts[mode]
   const { isRunning, failure, lateAnswer, submit } = useSubmission(onDone, text.failed)
 
+  // What stands in the way may be undone while the dialog waits for it.
+  useCommittedChangeRefresh(projectId, () => setChanges(changes + 1))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change can make it another one
   useEffect(() => {
     let isCurrent = true
-    setPreview(undefined)
     previewDraftPrRevert(projectId, prId, mode).then(result => {
       if (isCurrent) setPreview(result)
     })
     return () => {
       isCurrent = false
     }
-  }, [projectId, prId, mode])
+  }, [projectId, prId, mode, changes])
 
   const needsReason = mode === "revert" && reason.trim() === ""
   const run = async () => {
