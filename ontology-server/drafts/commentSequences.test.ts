@@ -1,6 +1,7 @@
 import { expect, test } from "vitest"
 import { nextStepTime } from "../changes/stepTime.ts"
 import { rdfs } from "../owl/vocabulary.ts"
+import { Refusal } from "../Refusal.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { randomNumbers } from "../testRandomNumbers.ts"
 import { testSeeds } from "../testSeeds.ts"
@@ -322,18 +323,18 @@ test.each(sequences)(
         const entry = (await server.shared()).history.get(merged.id)!
         const others = [...(await server.shared()).history.since("redo", entry)].map(each => each.entry)
         const since = union(...others.flatMap(({ set }) => Object.values(steps.get(set.id) ?? {})))
-        await restore(await server.draft(merged.author), entry, asUser(merged.author))
+        const restoring = restore(await server.draft(merged.author), entry, asUser(merged.author))
         const model = models[merged.author]!
         const mine = between(model.draft, model.base)
-        model.settle(everybodys, taking(everybodys, mine, model.draft))
-        const newer = union(since, between(model.draft, everybodys))
-        const restored = taking(
-          model.draft,
-          without(union(merged.added, merged.removed), newer),
-          merged.added,
-        )
-        const changed = between(model.draft, restored)
-        if (changed.size > 0) model.edit(changed)
+        const pulled = taking(everybodys, mine, model.draft)
+        const newer = union(since, between(pulled, everybodys))
+        const restored = taking(pulled, without(union(merged.added, merged.removed), newer), merged.added)
+        const changed = between(pulled, restored)
+        // Nothing is pulled for it either.
+        if (changed.size === 0) return expect(restoring).rejects.toBeInstanceOf(Refusal)
+        await restoring
+        model.settle(everybodys, pulled)
+        model.edit(changed)
         merged.isRestored = true
       },
       async discard() {
