@@ -20,12 +20,22 @@ export function withOboIds(ontology: Ontology, changes: AxiomChanges, format: On
   return withMergedTerms(ontology, names, { added, removed })
 }
 
+const definitions: readonly Iri[] = [oboInOwl("SubsetProperty"), oboInOwl("SynonymTypeProperty")]
+
 /** Readers give each term its id and the usual namespace. */
 function saidOfNew(ontology: Ontology, names: OboNames, added: readonly Axiom[]): Axiom[] {
   const usual = defaultNamespaceOf(ontology)
   const hasOwn = new Set(added.flatMap(axiom => (isTextFor(axiom, namespaceProperty) ? axiom.subject : [])))
+  // Subsets and types of synonyms stand in the header, which tells neither.
+  const ofHeader = new Set(
+    added.flatMap(axiom =>
+      axiom.type === "SubAnnotationPropertyOf" && definitions.includes(axiom.superProperty)
+        ? [axiom.subProperty]
+        : [],
+    ),
+  )
   return added.flatMap((axiom): Axiom[] => {
-    if (!isTerm(axiom) || ontology.has(axiom)) return []
+    if (!isTerm(axiom) || ontology.has(axiom) || ofHeader.has(axiom.entity)) return []
     const { entity: subject } = axiom
     const id = subject.startsWith(obo("")) ? names.idOf(subject) : undefined
     const say = (property: Iri, value: string): Axiom => ({

@@ -14,6 +14,7 @@ import {
 } from "../entities/usages.ts"
 import { Fields } from "../http/Fields.ts"
 import { entityKinds, type Ontology } from "../owl/Ontology.ts"
+import { ontologyText } from "../owl/ontologyText.ts"
 import { Prefixes } from "../owl/Prefixes.ts"
 import { readOntology } from "../owl/readOntology.ts"
 import { isStandardIri, owl } from "../owl/vocabulary.ts"
@@ -691,6 +692,15 @@ test("OBO: a property goes with the last term that uses it", async () => {
   await openText('ontology: x\n\n[Term]\nid: X:1\nalt_id: X:2\nproperty_value: X:9 "x" xsd:string\n')
   await edit({ type: "deleteClass", iri: `${obo}1` })
   expect(open.ontology.naming(`${obo}9`)).toEqual([])
+})
+
+test("OBO: a new subset is defined in the header, as others are", async () => {
+  await openText("ontology: x\ndefault-namespace: y\n\n[Term]\nid: X:1\n")
+  const iri = "http://purl.obolibrary.org/obo/x#slim"
+  const parent = "http://www.geneontology.org/formats/oboInOwl#SubsetProperty"
+  await edit({ type: "createAnnotationProperty", iri, parent })
+  await edit({ type: "addAnnotation", iri, property: "rdfs:comment", value: "A few" })
+  expect(ontologyText(open.ontology, "obo")).toContain('\nsubsetdef: slim "A few"\n')
 })
 
 test("OBO: two terms are merged by deleting one after the other one has got its id", async () => {
