@@ -16,6 +16,8 @@ export interface UndoStep extends ServerStep {
   readonly earlierSession?: boolean
   /** Whose change it is, when it is not the user's own. */
   readonly author?: string
+  /** The newest of the changes on top that the user has agreed to undo with it. */
+  readonly newestOnTop?: string | undefined
 }
 
 /** The steps that can be undone, the next one first, and why the one after them cannot. */
@@ -30,8 +32,8 @@ export type UndoStepOutcome =
   | ({ readonly kind: "refused"; readonly message: string; readonly state?: UndoRedoState } & UndoRefusal)
   | { readonly kind: "unknown"; readonly message: string }
 
-/** The user agreed to undo someone else's change, or other people's changes on top, the newest of which is named. */
-export type UndoConfirmation = "target" | { readonly newestOnTop?: string | undefined }
+/** The user agreed to undo someone else's change, or other people's changes on top. */
+export type UndoConfirmation = "target" | true
 
 interface UndoAnswer extends Partial<UndoRedoState>, UndoRefusal {
   readonly success?: boolean
@@ -106,16 +108,15 @@ export const UndoQueueClient = {
   async sendStep(
     copy: OntologyCopy,
     kind: UndoKind,
-    step: Pick<UndoStep, "changeId" | "auditId">,
+    step: Pick<UndoStep, "changeId" | "auditId" | "newestOnTop">,
     opId: string,
     confirmation?: UndoConfirmation,
   ): Promise<UndoStepOutcome> {
     const query = {
       opId,
       ...withoutThose(copy),
-      ...(confirmation === "target"
-        ? { confirmTarget: true }
-        : confirmation && { confirmOther: true, ...confirmation }),
+      ...(confirmation && { [confirmation === "target" ? "confirmTarget" : "confirmOther"]: true }),
+      ...(step.newestOnTop && { newestOnTop: step.newestOnTop }),
     }
     try {
       const answer =

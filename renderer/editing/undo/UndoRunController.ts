@@ -210,8 +210,10 @@ export class UndoRunController {
     const item = this.#waiting[0]
     if (phase !== "paused" || reason !== "Conflict" || !othersOnTop || !item) return
     item.opId = newOperationId()
-    item.confirmOther = foreignTarget ? "target" : { newestOnTop: othersOnTop[0]?.changeId }
-    if (foreignTarget) item.step = { ...item.step, author: foreignTarget.username }
+    item.confirmOther = foreignTarget ? "target" : true
+    item.step = foreignTarget
+      ? { ...item.step, author: foreignTarget.username }
+      : { ...item.step, newestOnTop: othersOnTop[0]?.changeId }
     this.#continueRun()
   }
 

@@ -102,7 +102,8 @@ test("what was built on a step is named, and only that is undone with it", async
   ])
   await user.click(screen.getByRole("button", { name: "Undo their changes too" }))
   await screen.findByRole("button", { name: "Undone · Edit 0" })
-  expect(sendStep.mock.lastCall?.[4]).toEqual({ newestOnTop: "8" })
+  expect(sendStep.mock.lastCall?.[2]).toMatchObject({ newestOnTop: "8" })
+  expect(sendStep.mock.lastCall?.[4]).toBe(true)
 })
 
 test("a change of a pull request leads to its revert; cancelling that stops the run", async () => {
