@@ -14,7 +14,7 @@ import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { afterRenames } from "./afterRenames.ts"
 import { refuseOboIds } from "./annotating.ts"
-import { commitLarge, isUsedOften } from "./commitLarge.ts"
+import { commitLarge, takesLong } from "./commitLarge.ts"
 import { deletionRules } from "./deleting.ts"
 import { type EditOp, type EditRule, sentFields } from "./EditRule.ts"
 import { editRules, isEditType } from "./editRules.ts"
@@ -46,7 +46,7 @@ export async function applyOps(
   }
   const isLarge =
     (ops.length > mostOps && !allDisjoint(ops)) ||
-    ops.some(({ type, iri }) => type in deletionRules && isUsedOften(open, iri))
+    ops.some(({ type, iri }) => type in deletionRules && takesLong(open, iri))
   let change: AppliedChange | undefined
   try {
     change = await (isLarge ? commitLarge(open, { ops }, origin) : open.commitAll(editsOf(open, ops), origin))

@@ -1382,3 +1382,19 @@ test("a class that thousands of axioms name is renamed, deleted and brought back
   for (let steps = 0; steps < 3; steps++) await step("undo")
   expect(changesSince(before)).toEqual([])
 })
+
+test("nobody waits while a class with very long texts is renamed or deleted", async () => {
+  const comment = `AnnotationAssertion(rdfs:comment :Dish "${"long ".repeat(500_000)}")`
+  await openText(
+    `Prefix(:=<http://x.org/p#>) Ontology(<http://x.org/p> Declaration(Class(:Dish)) ${comment})`,
+  )
+  const uses = (name: string) => open.ontology.naming(`http://x.org/p#${name}`).length
+  const renaming = renameEntity(open, "http://x.org/p#Dish", "http://x.org/p#Food", desktopUser)
+  expect([uses("Dish"), uses("Food")]).toEqual([2, 0])
+  await renaming
+  expect([uses("Dish"), uses("Food")]).toEqual([0, 2])
+  const deleting = edit({ type: "deleteClass", iri: ":Food" })
+  expect(uses("Food")).toBe(2)
+  await deleting
+  expect(uses("Food")).toBe(0)
+})

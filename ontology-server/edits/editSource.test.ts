@@ -17,18 +17,24 @@ const label = (value: string): Axiom => ({
   value: { value },
 })
 
-test("what others edit while a very large text is taken over stands in the text, too", async () => {
+const manyClasses = Array.from({ length: 6000 }, (_, index) => `Declaration(Class(<x:C${index}>))\n`).join("")
+const longComment = `AnnotationAssertion(rdfs:comment <x:A> "${"long ".repeat(500_000)}<x:C5999>")\n`
+
+test.each([
+  ["many statements come", manyClasses],
+  ["a very long one comes", longComment],
+])("what others edit while %s in stands in the text, too", async (_, many) => {
   const { start } = await newTeamStore(
     "x.ofn",
     'Ontology(<http://x>\nDeclaration(Class(<x:A>))\nAnnotationAssertion(rdfs:label <x:A> "old")\n)',
   )
   const open = await start().shared()
   const shown = await new SourceTexts().written(open, open.format)
-  const many = Array.from({ length: 6000 }, (_, index) => `Declaration(Class(<x:C${index}>))\n`).join("")
   const text = `${shown.bytes.toString().slice(0, -1)}# many\n${many})`
   const checked = await checkSource(open, shown, { text, format: open.format, version: open.sourceVersion })
   const typing = applySource(open, checked, shown, { user, label: "Type", operations: [] })
   await setImmediate()
+  expect(open.sourceVersion).toBe(shown.sourceVersion)
   await open.commit(
     { added: [label("new")], removed: [label("old")] },
     { user, label: "Edit", operations: [] },

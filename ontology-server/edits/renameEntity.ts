@@ -9,7 +9,7 @@ import { Refusal } from "../Refusal.ts"
 import type { NamedOntology } from "../store/NamedOntology.ts"
 import type { OpenOntology } from "../store/OpenOntology.ts"
 import { relabel } from "./annotating.ts"
-import { commitLarge, isUsedOften } from "./commitLarge.ts"
+import { commitLarge, takesLong } from "./commitLarge.ts"
 import { headerTypes } from "./deleting.ts"
 import { isFullIri, refuseUnfitIri } from "./naming.ts"
 
@@ -30,7 +30,7 @@ export async function renameEntity(
 ): Promise<AppliedChange | undefined> {
   const entityLabel = open.names.label(oldIri)
   const origin = { ...note, user, entityIri: iri, entityLabel, previousIri: oldIri }
-  return isUsedOften(open, oldIri)
+  return takesLong(open, oldIri)
     ? commitLarge(open, { oldIri, iri, newLabel }, origin)
     : open.commitAll(renaming(open, { oldIri, iri, newLabel }), origin)
 }

@@ -5,7 +5,7 @@ import { axiomFormats, hasComments, type OntologyFormat } from "../owl/formats.t
 import { inPairs } from "../owl/inPairs.ts"
 import { Ontology } from "../owl/Ontology.ts"
 import { bufferOn } from "../owl/ontologyTasks.ts"
-import { areMany, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
+import { areLong, areMany, type PackedChanges, packChanges } from "../owl/PackedChanges.ts"
 import { commentLine } from "../owl/xmlText.ts"
 import { inconsistencyOf } from "../reasoning/inconsistencyOf.ts"
 import { parseWithComments } from "../texts/readWithComments.ts"
@@ -60,7 +60,7 @@ function revise(
   const removed = difference.removed.filter(isKept).filter(isTaken)
   const changes = { added: axiomFormats.includes(stored) ? added : added.flatMap(inPairs), removed }
   return {
-    changes: areMany(changes) ? atOnce(packChanges(changes)) : changes,
+    changes: areMany(changes) || areLong(changes) ? atOnce(packChanges(changes)) : changes,
     oldSize: sizeOf(last),
     newSize: sizeOf(next),
     ...(inconsistency !== undefined && inconsistencyOf(last) === undefined && { inconsistency }),

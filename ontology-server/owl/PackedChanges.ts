@@ -16,6 +16,17 @@ export function areMany({ added, removed }: AxiomChanges): boolean {
   return added.length + removed.length > mostAtOnce
 }
 
+/** Whether a few changes hold so much text that they would keep others waiting, too. */
+export function areLong({ added, removed }: AxiomChanges): boolean {
+  return lengthOf(added) + lengthOf(removed) > 2_000_000
+}
+
+function lengthOf(part: unknown): number {
+  if (typeof part === "string") return part.length
+  if (typeof part !== "object" || part === null) return 0
+  return Object.values(part).reduce<number>((length, member) => length + lengthOf(member), 0)
+}
+
 export function* packChanges({ added, removed }: AxiomChanges): Steps<PackedChanges> {
   return { isPacked: true, added: yield* pack(added), removed: yield* pack(removed) }
 }
