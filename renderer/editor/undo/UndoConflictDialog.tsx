@@ -68,7 +68,7 @@ export function UndoConflictDialog({ status, menu, onClose }: UndoConflictDialog
         }
       >
         {isRedo
-          ? `${foreignTarget.label || "This change"} was undone by ${foreignTarget.username || "someone else"}. Redoing it brings it back into the shared ontology.`
+          ? `${foreignTarget.label || "This change"} was undone by ${foreignTarget.username || "someone else"}. Redoing it makes this change again for everybody.`
           : foreignTargetText(foreignTarget)}
       </Question>
     )
