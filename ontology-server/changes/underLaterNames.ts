@@ -130,9 +130,12 @@ export function underPresentNames({ added, removed }: AxiomChanges, names: Names
 function takenByOthers(
   ontology: Ontology,
   renames: Renames,
-  since: readonly NamesInTurn[],
+  all: readonly NamesInTurn[],
   content: readonly AxiomChanges[],
 ): Iri | undefined {
+  // What got a name only after that was given up came later, so that nothing here is about it.
+  const begun = new Set<Iri>()
+  const since = all.filter(([first]) => !begun.has(first!) && begun.add(first!))
   const renamed = new Set([...renames.map(([former]) => former), ...since.map(([first]) => first!)])
   const last = since.map(names => names.at(-1)!)
   const shared = last.filter((name, index) => !renamed.has(name) || last.indexOf(name) !== index)

@@ -255,6 +255,12 @@ test("a class that has the name of a deleted one keeps it after a pull about oth
   expect((await after(...acts)).draft).toBe("B B:a B_2 B_2:theirs B_2<B C C:own")
 })
 
+test("all can be undone after a name was given away, to a new class and given away again", async () => {
+  const acts = ["label B one", "rename B X", "create B A", "rename B Y"]
+  expect((await after(...acts)).shared).toBe("A A:a C C:c X X:one X<A Y Y:b Y<A")
+  expect((await after(...acts, ...acts.map(() => "undo"))).shared).toBe(start)
+})
+
 test("a class that two have moved alike keeps its place when the one above it is renamed again", async () => {
   const acts = ["draft move C B", "move C B", "rename B X", "undo", "draft raise", "approve mine", "redo"]
   expect((await after(...acts)).shared).toBe("A A:a C C:c C<X X X:b X<A")
