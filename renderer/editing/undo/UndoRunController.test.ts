@@ -138,18 +138,15 @@ test("a redo run takes each next step from the server's answer and drops presses
   expect((await pressRedo()).message).toBe("Nothing to redo")
 })
 
-test("a redo that is pressed while an edit is under way finds nothing that the edit has ended", async () => {
-  const { server, pressUndo, pressRedo } = start("b", "a")
+test("a redo that is pressed while an edit is under way finds nothing, and keeps the edit from nothing", async () => {
+  const { server, controller, pressUndo, pressRedo } = start("b", "a")
   await pressUndo()
   await settle()
-  let answer = () => {}
-  noteEditUnderWay(new Promise<void>(resolve => (answer = resolve)))
-  const press = pressRedo()
-  await settle()
-  server.undone = []
-  answer()
-  expect(await press).toEqual({ accepted: false, message: "Nothing to redo" })
+  noteEditUnderWay(new Promise(resolve => setTimeout(resolve, 10)))
+  expect(await pressRedo()).toEqual({ accepted: false, message: "Nothing to redo" })
+  expect(controller.pressesDone()).toBeUndefined()
   expect(server.sent).toHaveLength(1)
+  await settle(10)
 })
 
 test("a lost answer is sent again under the same id and counts once", async () => {

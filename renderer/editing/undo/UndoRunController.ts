@@ -132,6 +132,8 @@ export class UndoRunController {
       this.#publish()
       return Promise.resolve({ accepted: true })
     }
+    // An edit ends what could be redone before it, also while its answer is still to come.
+    if (kind === "redo" && isUnanswered()) return refuse("Nothing to redo")
     if (phase !== "running") this.#startRun(copy, kind)
     this.#pressesInResolution++
     this.#publish()
@@ -144,14 +146,7 @@ export class UndoRunController {
     }
     if (areDialogsSaved()) countPress()
     else void editsBefore.finally(countPress)
-    // An edit under way ends what could be redone when the key was pressed.
-    const latestHint =
-      kind === "redo" && (isUnanswered() || !areDialogsSaved())
-        ? editsBefore.then(() => this.#transport.fetchState(copy)).then(state => state?.redo)
-        : hint
-    const resolution = this.#lastPress.then(async () =>
-      this.#resolvePress(generation, editsBefore, await latestHint),
-    )
+    const resolution = this.#lastPress.then(() => this.#resolvePress(generation, editsBefore, hint))
     this.#lastPress = resolution
     return resolution
   }
