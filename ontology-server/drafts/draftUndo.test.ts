@@ -243,6 +243,19 @@ test("names that were passed on are known when a reviewer leaves another one as 
   expect((await after(...acts)).draft).toBe("A A:own A<X M M:c X X:a")
 })
 
+test("what takes the place of a deleted class with the same name does not melt with it when others rename that", async () => {
+  const acts = [
+    "draft rename B X",
+    "draft raise",
+    "approve mine",
+    "draft delete X",
+    "draft create X C",
+    "revert",
+  ]
+  expect((await after(...acts, "draft pull mine")).draft).toBe("A A:a B B:x B<C C C:c")
+  expect((await after(...acts, "draft pull mine", "draft undo")).draft).toBe(start)
+})
+
 test("a class does not melt with one that comes back from a request and had its name before", async () => {
   const acts = ["draft rename B X", "draft rename C B", "draft raise", "delete B", "draft pull theirs"]
   const expected = "A A:a B B:c X X:b X<A"

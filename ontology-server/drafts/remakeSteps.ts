@@ -58,6 +58,8 @@ export function remakeSteps(table: AxiomTable, remaking: Remaking): RemadeSteps 
   const steps = new Map<DraftStep, NumberedChanges>()
   /** Between what a step was made on, and what it is made on now. */
   const difference = new NamedAxioms(table, remaking.difference)
+  const names = renamed.reduce<readonly NamesInTurn[]>(followRenames, [])
+  const present = new Map(names.map(turns => [table.findName(turns[0]!), table.findName(turns.at(-1)!)]))
   const made: number[][] = []
   let now: Ontology | undefined
   const ontology = () => {
@@ -73,7 +75,7 @@ export function remakeSteps(table: AxiomTable, remaking: Remaking): RemadeSteps 
     const { changes, renames, isReplacing, isLeftOut } = step
     const nodes = [...changes.added, ...changes.removed]
     if (renames.length > 0) back = [renames.map(([former, latter]) => [latter, former] as const), ...back]
-    const near = isLeftOut ? undefined : difference.near(nodes)
+    const near = isLeftOut ? undefined : difference.near(nodes, present)
     if (renames.length > 0 && near?.size === 0) redone.push(renames)
     if (near?.size === 0) return void made.push(nodes)
     let content = nothing
@@ -153,14 +155,14 @@ class NamedAxioms {
     })
   }
 
-  /** Those that have to do with some axioms. */
-  near(axioms: readonly number[]): ReadonlySet<number> {
+  /** Those that have to do with some axioms, also by the names that things have got since. */
+  near(axioms: readonly number[], present: ReadonlyMap<number, number>): ReadonlySet<number> {
     const found = new Set<number>()
     if (this.all.size === 0) return found
     const names = new Set<number>()
     for (const axiom of axioms) {
       if (this.all.has(axiom)) found.add(axiom)
-      this.#table.eachNameIn(axiom, name => names.add(name))
+      this.#table.eachNameIn(axiom, name => names.add(name).add(present.get(name) ?? name))
     }
     for (const name of names)
       if (!this.#isStandard(name)) for (const axiom of this.#byName.get(name) ?? []) found.add(axiom)
