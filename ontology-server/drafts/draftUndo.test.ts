@@ -127,6 +127,8 @@ test("whoever has undone what others have changed before is told why there is no
   expect([draft, lostRedo]).toEqual(["A A:a B B:theirs B<A C C:c", "“theirs” was changed since."])
   const acts = ["draft label B mine", "draft label C mine", "label B theirs", "draft undo", "draft undo"]
   expect((await after(...acts, "draft redo")).lostRedo).toBe("“theirs” was changed since.")
+  const renamed = ["draft rename B X", "draft raise", "delete B", "approve theirs", "draft undo"]
+  expect((await after(...renamed)).lostRedo).toBe("“B” no longer exists.")
   expect((await after("draft label B mine", "label C new", "draft undo")).lostRedo).toBeUndefined()
 })
 

@@ -99,6 +99,9 @@ export function remakeSteps(table: AxiomTable, remaking: Remaking): RemadeSteps 
       )
       if (made[0]) content = numbered(table, made[0])
       reason = skipped[0]?.reason
+      // Nobody can give a new name to what others have deleted.
+      const lost = renames.find(([former]) => base.kindsOf(former).length === 0)
+      if (lost && content.added.length === 0) reason ??= `“${remaking.nameOf(lost[0])}” no longer exists.`
       if (renames.length > 0 && content.added.length > 0) redone.push(renames)
     }
     steps.set(step, content)

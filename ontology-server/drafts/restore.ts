@@ -100,7 +100,8 @@ export async function restore(
       iri => draft.names.label(iri),
     )
     const leftOut = [...new Set(taken.skipped.map(({ reason }) => reason))]
-    if (taken.parts.length === 0 && leftOut.length > 0) throw new Refusal("conflict", leftOut.join(" "))
+    if (made.changed.size === 0)
+      throw new Refusal("conflict", leftOut.join(" ") || "All of this was changed since.")
     return { leftOut, renames, changed: made.changed }
   }
 
