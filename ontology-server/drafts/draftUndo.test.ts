@@ -72,7 +72,9 @@ async function after(...acts: readonly string[]) {
     } else if (what === "approve") {
       const note = { author: mia, label: "Approve", isByAuthor: false, upTo, request: upTo }
       await publish(await server.copy(upTo), choices, note)
-    } else if (what === "pull") await pull(draft, choices, mia)
+    } else if (what === "publish")
+      await publish(draft, choices, { author: mia, label: "Publish", isByAuthor: true })
+    else if (what === "pull") await pull(draft, choices, mia)
     else if (what === "revert") await takeNamedStep(shared, "undo", published().set.id, { user }, true)
     else if (what === "restore") await restore(draft, published(), mia).catch(unlessRefused)
     else throw new Error(`Nobody can ${act}.`)
@@ -268,6 +270,11 @@ test("a class that has the name of a deleted one keeps it after a pull about oth
   const own = ["draft delete B", "draft label C own", "delete C", "create C A", "draft rename A B"]
   const acts = [...own, "draft pull mine", "label B theirs", "draft pull theirs"]
   expect((await after(...acts)).draft).toBe("B B:a B_2 B_2:theirs B_2<B C C:own")
+})
+
+test("what others have said first, and taken back, goes with a publication that has renamed it", async () => {
+  const own = ["draft create N A", "move B C", "draft rename B X", "draft move X C", "draft publish mine"]
+  expect((await after(...own, "undo", "revert")).shared).toBe(start)
 })
 
 test("all can be undone after a name was given away, to a new class and given away again", async () => {

@@ -3,7 +3,7 @@ import { isRead, type LoggedContent } from "../changes/LoggedContent.ts"
 import { declaredIn } from "../changes/makeChanges.ts"
 import { jsonOf } from "../changes/OntologyCopy.ts"
 import { LaterChanges } from "../changes/obstacleTo.ts"
-import { presentNames } from "../changes/renames.ts"
+import { presentNames, renamesOf } from "../changes/renames.ts"
 import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
 import { underNames } from "../owl/nodeNames.ts"
 import { Ontology } from "../owl/Ontology.ts"
@@ -45,7 +45,14 @@ export async function ownContent(open: OpenOntology, entry: HistoryEntry): Promi
   const parts = (await open.readWhole(entry)).map(changes => own(changes, true))
   const { left, from } = await leftTo(open, entry, also)
   const { added, removed } = own(left)
-  parts[0] = { added: [...parts[0]!.added, ...added], removed: [...parts[0]!.removed, ...removed] }
+  // Here all has its new names, but what a step removes has those from before.
+  const formerNames = new Map(renamesOf(entry.set).map(([former, latter]) => [latter, former]))
+  const known = Ontology.of(parts[0]!.added)
+  const isOver = Ontology.of(underNames(added, formerNames))
+  parts[0] = {
+    added: [...parts[0]!.added, ...added.filter(axiom => !known.has(axiom))],
+    removed: [...parts[0]!.removed.filter(axiom => !isOver.has(axiom)), ...underNames(removed, formerNames)],
+  }
   return { content: isRead(content) ? parts : jsonOf(parts), ...(from && { from }) }
 }
 
