@@ -65,13 +65,27 @@ export function renamesOf({
   return renames ?? (previousIri !== undefined && entityIri !== undefined ? [[previousIri, entityIri]] : [])
 }
 
+/** In what order things got their present names. */
+const named = new WeakMap<NamesInTurn, number>()
+let namedCount = 0
+
+function noted(names: NamesInTurn): NamesInTurn {
+  named.set(names, ++namedCount)
+  return names
+}
+
 /** Goes on from what is known of earlier names. All of these are given at once. */
 export function followRenames(known: readonly NamesInTurn[], renames: Renames): readonly NamesInTurn[] {
   const latter = new Map(renames)
-  const present = new Set(known.map(names => names.at(-1)))
+  // Of several with one name only the last to get it is there: the others had been deleted.
+  const present = new Map<Iri, NamesInTurn>()
+  for (const names of known) {
+    const other = present.get(names.at(-1)!)
+    if (!other || (named.get(other) ?? 0) < (named.get(names) ?? 0)) present.set(names.at(-1)!, names)
+  }
   const goOn = (names: NamesInTurn) => {
     const name = latter.get(names.at(-1)!)
-    return name === undefined ? names : [...names, name]
+    return name === undefined || present.get(names.at(-1)!) !== names ? names : noted([...names, name])
   }
-  return [...known.map(goOn), ...renames.filter(([name]) => !present.has(name))]
+  return [...known.map(goOn), ...renames.filter(([name]) => !present.has(name)).map(pair => noted([...pair]))]
 }

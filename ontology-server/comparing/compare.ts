@@ -63,16 +63,16 @@ export function* compare(
 
   const itemsOf = (change: Change): readonly Item[] => {
     const { node, by, isAdded } = change
-    const circle = circleOf(node)
-    if (circle !== undefined) {
-      circles.add(circle)
-      return [circle]
-    }
     const entities = new Set<Item>()
     table.eachNameIn(node, name => {
       const remover = removed.get(table.nameAt(name))
       if (remover !== undefined && (remover === by) !== isAdded) entities.add(table.nameAt(name))
     })
+    const circle = circleOf(node)
+    if (circle !== undefined) {
+      circles.add(circle)
+      return [...entities.add(circle)]
+    }
     // What it is about may have got another place meanwhile.
     if (isAdded || entities.size === 0 || isMoved(change)) entities.add(itemOf(table, node))
     return [...entities]

@@ -45,7 +45,7 @@ function randomEdit(oneOf: <Item>(items: readonly Item[]) => Item): object {
   ])
 }
 
-test.each(testSeeds([5, 15, 24, 127, 128]))(
+test.each(testSeeds([5, 15, 24, 127, 128, 466]))(
   "undo leads back, restarts change nothing, and whatever is used is declared, whoever deletes what (%s)",
   async seed => {
     const random = randomNumbers(seed)

@@ -281,6 +281,8 @@ test("all can be undone after a name was given away, to a new class and given aw
   const acts = ["label B one", "rename B X", "create B A", "rename B Y"]
   expect((await after(...acts)).shared).toBe("A A:a C C:c X X:one X<A Y Y:b Y<A")
   expect((await after(...acts, ...acts.map(() => "undo"))).shared).toBe(start)
+  const others = ["create N A", "rename B X", "delete X", "rename N X"]
+  expect((await after(...others, ...others.map(() => "undo"))).shared).toBe(start)
 })
 
 test("a class that two have moved alike keeps its place when the one above it is renamed again", async () => {
