@@ -203,17 +203,27 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
       },
     },
     {
+      // People close the window while the rest of a file is still on its way.
+      reads: model => [model.currentProjectId],
+      run({ currentProjectId: pid, updateFileOnDisk }) {
+        if (!isDesktopApp() || !pid) return
+        window.__KELVARIN_FILE_ON_DISK__ = {
+          readName() {
+            const { filePath } = desktopFileOf(fileIdIn(pid)) ?? {}
+            return isOntologyFilePath(filePath) ? fileNameIn(filePath) : undefined
+          },
+          update: () => updateFileOnDisk(pid),
+        }
+        return () => {
+          delete window.__KELVARIN_FILE_ON_DISK__
+        }
+      },
+    },
+    {
       reads: model => [model.currentProjectId, isFileOpenInProgress(model)],
       run(model) {
         if (!isDesktopApp() || !model.currentProjectId || isFileOpenInProgress(model)) return
         const file = desktopFileOf(fileIdIn(model.currentProjectId))
-        window.__KELVARIN_FILE_ON_DISK__ = {
-          readName() {
-            const { filePath } = desktopFileOf(fileIdIn(model.currentProjectId ?? "")) ?? {}
-            return isOntologyFilePath(filePath) ? fileNameIn(filePath) : undefined
-          },
-          update: () => model.updateFileOnDisk(model.currentProjectId ?? ""),
-        }
         // After a restart, too, dialogs begin beside it.
         if (file) void window.desktopBridge?.setActiveFilePath?.(file.filePath)
         const checkOpened = () => void model.checkFileOnDisk(true)
@@ -222,7 +232,6 @@ export const fileOnDiskGroup: ScreenGroup<FileOnDiskGroup> = {
         window.addEventListener("focus", check)
         const unsubscribe = onPageEvent("desktop:focus-file", checkOpened)
         return () => {
-          delete window.__KELVARIN_FILE_ON_DISK__
           window.removeEventListener("focus", check)
           unsubscribe()
         }
