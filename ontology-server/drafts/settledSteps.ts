@@ -131,10 +131,14 @@ export function renamesBeyond(
     (declares(ontology.table, wanted.removed, former) || declares(ontology.table, wanted.added, latter))
   const isThere = ([former, latter]: Renames[number]) =>
     former !== latter && ontology.kindsOf(latter).length > 0
-  const all = [
-    ...inTurn.map(names => [names[0]!, names.at(-1)!] as const).filter(isMade),
-    ...renames.map(([former, latter]) => [nameNow(former), latter] as const),
-  ].filter(isThere)
+  const chosen = renames.map(([former, latter]) => [nameNow(former), latter] as const).filter(isThere)
+  const [formerNames, latterNames] = [0, 1].map(which => new Set(chosen.map(pair => pair[which]!)))
+  // These have the names from before what is taken over.
+  const own = inTurn
+    .map(names => [names[0]!, names.at(-1)!] as const)
+    .filter(pair => isMade(pair) && isThere(pair))
+    .filter(([former, latter]) => !formerNames!.has(former) && !latterNames!.has(latter))
+  const all = [...own, ...chosen]
   // Each new name once, and each old one.
   const byLatter = new Map(all.map(([former, latter]) => [latter, former]))
   return [...new Map([...byLatter].map(([latter, former]) => [former, latter]))]
