@@ -1,9 +1,9 @@
 import { readFile } from "node:fs/promises"
 import { expect, test } from "vitest"
-import type { Axiom, AxiomChanges } from "../owl/axioms.ts"
+import type { Axiom, AxiomChanges, EntityKind } from "../owl/axioms.ts"
 import { withoutComments } from "../owl/comments.ts"
 import type { OntologyFormat } from "../owl/formats.ts"
-import { Ontology } from "../owl/Ontology.ts"
+import { entityKinds, Ontology } from "../owl/Ontology.ts"
 import { ontologyText } from "../owl/ontologyText.ts"
 import { parseOntology } from "../owl/parseOntology.ts"
 import { SourceText } from "../store/SourceTexts.ts"
@@ -60,11 +60,16 @@ test.each(testSeeds([5]).flatMap(seed => formats.map(format => [format, seed] as
 
 /** What becomes a property, ceases to be one or is two things means something else everywhere. Such an edit is refused anyway. */
 function isAboutItself({ added, removed }: AxiomChanges, ontology: Ontology): boolean {
-  return ![...added, ...removed].some(
-    axiom =>
-      axiom.type === "Declaration" &&
-      [axiom.kind, ...ontology.kindsOf(axiom.entity)].some(kind => kind.endsWith("Property")),
-  )
+  const said = Ontology.of(added)
+  const isNewKind = (kind: EntityKind) =>
+    [...said.entities(kind)].some(entity => {
+      const kinds = ontology.kindsOf(entity)
+      return kinds.length > 0 && !kinds.includes(kind)
+    })
+  const isOfProperty = (axiom: Axiom) =>
+    axiom.type === "Declaration" &&
+    [axiom.kind, ...ontology.kindsOf(axiom.entity)].some(kind => kind.endsWith("Property"))
+  return ![...added, ...removed].some(isOfProperty) && !entityKinds.some(isNewKind)
 }
 
 /** What only one of them says; the order in "A and B" does not count. */
