@@ -33,7 +33,7 @@ function rows(store: EditorScreenStore): string[] {
   return shown.map(({ node, level }) => "  ".repeat(level) + node.label)
 }
 
-test("the inferred tree opens wherever a class stands, is searched whole, and follows edits", async () => {
+async function openFamily(): Promise<EditorScreenStore> {
   await startOwnServer()
   vi.spyOn(notificationService, "notify").mockImplementation(() => {})
   const parentProjectId = await createProject("Family")
@@ -41,6 +41,19 @@ test("the inferred tree opens wherever a class stands, is searched whole, and fo
   const inputs = { parentProjectId, selectedFileId, selectedFileName: "family.ofn" }
   const { store, ended } = showScreen(inputs)
   await ended()
+  return store
+}
+
+test("a search goes on in the inferred tree, which comes after its answer", async () => {
+  const store = await openFamily()
+  store.setState({ selectedReasoner: "ELK", activeEditorTab: "Entities", searchQuery: "great" })
+  await expect.poll(() => rows(store).at(-1)).toBe("      Great_grandmother")
+  store.getState().setHierarchyViewMode("inferred")
+  await expect.poll(() => rows(store).at(-1)).toBe("          Great_grandmother")
+})
+
+test("the inferred tree opens wherever a class stands, is searched whole, and follows edits", async () => {
+  const store = await openFamily()
   const model = store.getState
   store.setState({ selectedReasoner: "ELK", isReasonerSynced: true })
   await model().startReasoner()

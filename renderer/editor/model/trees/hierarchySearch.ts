@@ -231,6 +231,8 @@ export const hierarchySearchGroup: ScreenGroup<HierarchySearchGroup> = {
         model.user,
         model.displayMode,
         model.displayAnnotationPropIri,
+        // The ways to what was found lead through the tree: an inferred one may come after them.
+        model.searchQuery.trim() && sourceData(model).length > 0,
         // An edit may add matches and take some away.
         model.searchQuery.trim() && model.classesChangedAt,
       ],
