@@ -20,36 +20,27 @@ export interface AnnotatedEntity {
   readonly kind: EntityKind
 }
 
+/** Takes what was typed in a dialog for an annotation. */
+type TakeAnnotation = (
+  property: string,
+  value: string,
+  datatype: string,
+  language: string,
+  isText?: boolean,
+) => Promise<void>
+
 interface AnnotationGroup {
   readonly operations: {
     openAddAnnotationDialog(): void
     /** `literal` tells apart values that differ in language or datatype only. */
     openEditAnnotationDialog(property: string, value: string, literal?: AnnotationLiteral): void
-    addAnnotationFromDialog(
-      property: string,
-      value: string,
-      datatype: string,
-      language: string,
-      isText?: boolean,
-    ): Promise<void>
-    handleAnnotationDialogEdit(
-      property: string,
-      value: string,
-      datatype: string,
-      language: string,
-      isText?: boolean,
-    ): Promise<void>
+    readonly addAnnotationFromDialog: TakeAnnotation
+    readonly handleAnnotationDialogEdit: TakeAnnotation
     /** Deletes an annotation of the selected entity after a question. */
     deleteEntityAnnotation(property: string, value: string, literal?: AnnotationLiteral): void
     /** Opens the dialog for a comment, with the one that is there. */
     openQuickNoteDialog(entity: EntityItem): Promise<void>
-    addQuickNote(
-      property: string,
-      value: string,
-      datatype: string,
-      language: string,
-      isText?: boolean,
-    ): Promise<void>
+    readonly addQuickNote: TakeAnnotation
   }
 }
 
