@@ -248,6 +248,7 @@ test("the question at closing offers to update the file on this computer", async
   const path = saveDocument("port.ttl")
   await createProject(server, "Cellar")
   await page.reload()
+  await expect(page.getByText("Cellar")).toBeVisible()
   await desktop.control.openFile(path)
   await expect(page.getByText("File Ready to Upload: port.ttl")).toBeVisible()
   await bringIntoProject(page)
